@@ -35,6 +35,7 @@ const RULES: { readonly [Channel in Exclude<InvokeChannel, UpdaterChannel>]: Rul
   },
   "capture:stop": { accepts: "main frame", neutral: {} },
   "capture:state-get": { accepts: "own page", neutral: null },
+  "capture:requested-meetings-get": { accepts: "own page", neutral: [] },
   "sdk:ensure-ready": { accepts: "own page", neutral: {} },
   "onboarding:practice-capture-start": { accepts: "app frame", neutral: null },
   "onboarding:practice-capture-stop": { accepts: "app frame", neutral: {} },
@@ -228,7 +229,7 @@ test(
     })
 
     const unhandled = Object.values(IpcChannel).filter((channel) => !(channel in RULES))
-    expect(unhandled.length + rules.length).toBe(95)
+    expect(unhandled.length + rules.length).toBe(97)
     for (const channel of unhandled) {
       const { answer } = await send(ownerOf("settings:changed"), channel, {})
       expect.soft({ channel, answer }).toEqual({ channel, answer: failing("No handler registered") })

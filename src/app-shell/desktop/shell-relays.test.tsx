@@ -82,22 +82,20 @@ test("a recording that has ended on this computer leaves the tray before the bac
   await until(() => trayRows().length === 1)
 })
 
-test("a meeting in the tray starts at most once in 30 s, and is said to wait until its recording begins", async () => {
-  const { world, main, page, advance, starts, lastFeed, trayRows } = await start()
+test("a meeting in the tray starts at most once in 30 s, and not while it is recorded", async () => {
+  const { world, main, page, advance, starts, trayRows } = await start()
   const warnings = recordConsole("warn")
   for (const wait of [0, 29_000, 1000]) {
     await advance(wait)
     await main.push("tray:start-command", TRAY_ROW)
   }
   expect(starts().map(({ startContext }) => startContext.kind)).toEqual(["tray_meeting", "tray_meeting"])
-  expect(lastFeed().requestedEventIds).toEqual([TRAY_ROW.calendarEventId])
 
   const { id: threadId } = world.threads.add({ ownerId: MARA.id, title: "Call" })
   world.calls.addRecording(MARA.id, { threadId, meetingLink: TRAY_ROW.meetingLink })
   await advance(5000)
   await until(() => trayRows()[0]?.matchedCalendarEventId)
   expect(trayRows()).toMatchObject([{ kind: "desktop_capture", displayTitle: TRAY_ROW.title }])
-  expect(lastFeed().requestedEventIds).toEqual([])
   // The event may have got another link since, and another event may have this one.
   for (const change of [{ meetingLink: "https://zoom.us/j/95500000009" }, { calendarEventId: "another" }]) {
     await main.push("tray:start-command", { ...TRAY_ROW, ...change })

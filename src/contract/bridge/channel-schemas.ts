@@ -57,6 +57,7 @@ import {
   ManualCaptureSession,
   RecordingConfigSetPayload,
   RecordingTransitionResult,
+  RequestedMeetings,
   VoiceModeStateChangedPayload,
 } from "../capture/recording-control.ts"
 import {
@@ -195,6 +196,8 @@ export const CHANNEL_SCHEMAS = {
   [IpcChannel.PromptHotkey]: push(PromptHotkeyPayload),
   [IpcChannel.PromptHotkeysStateChanged]: push(PromptHotkeysStatePayload),
   [IpcChannel.LaunchAtLoginGet]: invoke(EmptyPayload, LaunchAtLoginPayload),
+  [IpcChannel.RequestedMeetingsGet]: invoke(EmptyPayload, RequestedMeetings),
+  [IpcChannel.RequestedMeetingsChanged]: push(EmptyPayload),
 } as const satisfies Record<IpcChannel, unknown>
 
 type Table = typeof CHANNEL_SCHEMAS

@@ -98,6 +98,8 @@ export const IpcChannel = {
   PromptHotkey: "prompt:hotkey",
   PromptHotkeysStateChanged: "prompt:hotkeys-state-changed",
   LaunchAtLoginGet: "launch-at-login:get",
+  RequestedMeetingsGet: "capture:requested-meetings-get",
+  RequestedMeetingsChanged: "capture:requested-meetings-changed",
 } as const
 
 export type IpcChannel = (typeof IpcChannel)[keyof typeof IpcChannel]

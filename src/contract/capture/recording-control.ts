@@ -19,6 +19,10 @@ export const RecordingTransitionResult = Schema.Union([
 ])
 export type RecordingTransitionResult = typeof RecordingTransitionResult.Type
 
+/** The calendar events whose calls are transcribed as soon as the user joins. */
+export const RequestedMeetings = Schema.Array(Schema.String)
+export type RequestedMeetings = typeof RequestedMeetings.Type
+
 export const ConsentBannerSetPayload = Schema.Struct({ visible: Schema.Boolean })
 export type ConsentBannerSetPayload = typeof ConsentBannerSetPayload.Type
 

@@ -53,8 +53,6 @@ export const TrayInProgressFeedEntry = Schema.Union([TrayBotFeedEntry, TrayDeskt
 )
 export type TrayInProgressFeedEntry = typeof TrayInProgressFeedEntry.Type
 
-const EventIds = Schema.optionalKey(Schema.Array(BoundedText).check(Schema.isMaxLength(TRAY_FEED_MAX_ENTRIES)))
-
 /** The calls in progress, as the web app knows them. */
 export const TrayInProgressFeedPayload = Schema.Struct({
   entries: Schema.Array(TrayInProgressFeedEntry).check(
@@ -64,9 +62,7 @@ export const TrayInProgressFeedPayload = Schema.Struct({
     ),
   ),
   /** The meetings whose calls have ended, although the calendar may still have them running. */
-  overEventIds: EventIds,
-  /** The meetings that are transcribed as soon as the user joins. */
-  requestedEventIds: EventIds,
+  overEventIds: Schema.optionalKey(Schema.Array(BoundedText).check(Schema.isMaxLength(TRAY_FEED_MAX_ENTRIES))),
 })
 export type TrayInProgressFeedPayload = typeof TrayInProgressFeedPayload.Type
 

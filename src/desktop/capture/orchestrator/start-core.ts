@@ -229,7 +229,9 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     if (assist !== null) startSurvivalTimer(generation, assist)
     if (session !== null) yield* joinSession(input, record, session, isThreadShown)
     if (!slot.isLive(generation)) return
-    yield* postRecordingNotice({ identity, platform, record, generation })
+    // A start from Home names no meeting, but its call may be one whose participants have read the notice.
+    const calendarEventId = identity.calendarEventId ?? callBook.find(input.callKey)?.meeting?.id ?? null
+    yield* postRecordingNotice({ identity: { ...identity, calendarEventId }, platform, record, generation })
   })
 
   /** For a paused call whose session has ended meanwhile. It gets another one when the user resumes. */

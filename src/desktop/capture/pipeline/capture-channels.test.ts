@@ -32,12 +32,14 @@ test("the call panel may resume a recording, but neither pause nor stop it", asy
   expect(await rig.invoke(IpcChannel.RecordingResume, { from: PANEL_URL })).toEqual({ ok: true })
 })
 
-test("a start from the tray says why it was refused, also for what the app could show in its window", async () => {
+test("a start from the tray says that it waits for the call, or why it was refused, also if the app could show that", async () => {
   const rig = await makePipelineRig()
-  rig.denied.add("microphone")
   const row = { kind: "tray_meeting", calendarEventId: "event-a", seriesId: null, meetingLink: LINK_A } as const
+  expect(await rig.start(row)).toEqual({ outcome: "armed" })
+  expect(rig.screen.toasts).toEqual(["Ready to transcribe: Orvo starts when you join the call."])
+  rig.denied.add("microphone")
   expect(await rig.start(row)).toMatchObject({ outcome: "blocked", reason: "permission_missing" })
-  expect(rig.screen.toasts).toEqual(["Couldn't start transcribing: Orvo needs microphone access."])
+  expect(rig.screen.toasts.at(-1)).toBe("Couldn't start transcribing: Orvo needs microphone access.")
 })
 
 test("a malformed start is blocked, and shown only when it came from a call card", async () => {

@@ -4,6 +4,7 @@ import {
   isStartedOutsideApp,
   MANUAL_START_APP_TIMEOUT_MS,
 } from "#contract/capture/manual-start.ts"
+import { START_REQUESTED_CONTENT } from "#contract/capture/requested-start-texts.ts"
 import { parseErrorShape } from "#contract/common/parse-error-shape.ts"
 import {
   callCardRefusalContent,
@@ -71,6 +72,10 @@ export const makeCaptureStartHandler = ({ monotonicNowMs, notifications, orchest
     const source = startSourceOf(payload)
     if (result.outcome === "blocked" && isStartedOutsideApp(source)) {
       yield* showRefusal(result, source.kind === "tray_meeting", monotonicNowMs() - receivedAt)
+    }
+    // The menu has closed with the click, and the main window may be closed, too.
+    if (result.outcome === "armed" && source.kind === "tray_meeting") {
+      notifications.notify("manual_start_blocked", START_REQUESTED_CONTENT)
     }
     return yield* Effect.catch(Schema.encodeEffect(CaptureStartResult)(result), (error) =>
       Effect.as(logWarning("capture:start result failed to encode", { error: parseErrorShape(error) }), START_FAILED),

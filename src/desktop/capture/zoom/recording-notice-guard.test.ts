@@ -61,7 +61,8 @@ test.each<[Partial<NoticeIdentity>, boolean]>([
 
 test.each([
   { first: "event-a", next: "event-b", afterMinutes: 1, same: false },
-  { first: "event-a", next: "event-a", afterMinutes: 90, same: true },
+  { first: "event-a", next: "event-a", afterMinutes: 9, same: true },
+  { first: "event-a", next: "event-a", afterMinutes: 11, same: false },
   { first: null, next: "event-a", afterMinutes: 1, same: false },
   { first: "event-a", next: null, afterMinutes: 9, same: true },
   { first: "event-a", next: null, afterMinutes: 11, same: false },

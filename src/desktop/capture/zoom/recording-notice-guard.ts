@@ -7,9 +7,6 @@ import type { RecordingNoticeEntry } from "../../shell/storage/persisted-entries
 
 export const DEFAULT_RETENTION_MS = 600_000
 
-/** Much longer than any meeting. A recurring one has an event for each date. */
-const EVENT_RETENTION_MS = 12 * 3_600_000
-
 /** How often a running capture renews its entry, so that it doesn't expire during a long call. */
 export const RECORDING_NOTICE_KEEPALIVE_MS = DEFAULT_RETENTION_MS / 2
 
@@ -39,25 +36,20 @@ export const makeRecordingNoticeGuard = ({
   let entries: ReadonlyArray<RecordingNoticeEntry> = []
 
   const evict = (nowMs: number) => {
-    entries = entries.filter(
-      ({ calendarEventId, lastSeenAt }) =>
-        nowMs - lastSeenAt < (calendarEventId === null ? retentionMillis : EVENT_RETENTION_MS),
-    )
+    entries = entries.filter(({ lastSeenAt }) => nowMs - lastSeenAt < retentionMillis)
   }
 
   /** Customers with an event each may meet the user in the same room, one right after the other. */
-  const matches = (entry: RecordingNoticeEntry, identity: NoticeIdentity, nowMs: number): boolean =>
+  const matches = (entry: RecordingNoticeEntry, identity: NoticeIdentity): boolean =>
     identity.calendarEventId === null
-      ? nowMs - entry.lastSeenAt < retentionMillis &&
-        entry.linkSource === identity.linkSource &&
-        matchMeetingIdentity(entry, identity)
+      ? entry.linkSource === identity.linkSource && matchMeetingIdentity(entry, identity)
       : entry.calendarEventId === identity.calendarEventId
 
   /** Renews the meeting's entry, and returns whether there is one. */
   const refresh = (identity: NoticeIdentity, nowMs: number): boolean => {
     evict(nowMs)
-    entries = entries.map((entry) => (matches(entry, identity, nowMs) ? { ...entry, lastSeenAt: nowMs } : entry))
-    return entries.some((entry) => matches(entry, identity, nowMs))
+    entries = entries.map((entry) => (matches(entry, identity) ? { ...entry, lastSeenAt: nowMs } : entry))
+    return entries.some((entry) => matches(entry, identity))
   }
 
   const persist = Effect.suspend(() => store.write(entries)).pipe(

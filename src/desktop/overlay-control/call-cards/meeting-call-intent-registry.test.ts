@@ -82,3 +82,15 @@ it("removes starts by event, by link or by a predicate, but never a decline", ()
   expect(idsOf(registry.clearStartsFor({ calendarEventId: null, meetingLink: ROOM }))).toEqual(["c"])
   expect([registry.clearAll(), registry.clearAll(), registry.epoch(), lapsed]).toEqual([2, 0, 2, []])
 })
+
+it("announces what is still requested after a decline, a removal and the end of the session", () => {
+  const heard: Array<ReadonlyArray<string>> = []
+  const onChange = () => void heard.push(registry.requestedEventIds())
+  const registry = makeMeetingCallIntentRegistry({ now: () => 0, onChange })
+  for (const id of ["a", "b", "c"]) registry.set(keyOf(id), start(), HOUR)
+  heard.length = 0
+  registry.set(keyOf("a"), DECLINED, HOUR)
+  registry.clear(keyOf("b"))
+  registry.clearAll()
+  expect(heard).toEqual([["b", "c"], ["c"], []])
+})

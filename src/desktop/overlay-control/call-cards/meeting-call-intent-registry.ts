@@ -51,6 +51,8 @@ export interface MeetingCallIntentRegistry {
   readonly get: (lookup: IntentLookup) => MeetingCallIntent | null
   /** Looks up the calendar event if one is given, and otherwise the link, if that identifies a single meeting. */
   readonly match: (lookup: IntentLookup) => MeetingCallIntentEntry | null
+  /** The calendar events whose calls are transcribed as soon as the user joins. */
+  readonly requestedEventIds: () => ReadonlyArray<string>
   readonly clear: (key: Pick<MeetingCallIntentKey, "calendarEventId">) => void
   readonly clearStartsFor: (lookup: IntentLookup) => ReadonlyArray<StartIntentEntry>
   readonly spendStarts: (isSpent: (entry: StartIntentEntry) => boolean) => ReadonlyArray<StartIntentEntry>
@@ -78,20 +80,26 @@ export const isStart = (entry: MeetingCallIntentEntry | null): entry is StartInt
 /** Keeps the user's advance decisions about meetings until their calls are detected or the decisions expire. */
 export const makeMeetingCallIntentRegistry = ({
   now,
+  onChange,
   onExpired,
 }: {
   readonly now: () => number
+  readonly onChange?: () => void
   readonly onExpired?: (entry: MeetingCallIntentEntry) => void
 }): MeetingCallIntentRegistry => {
   const stored = new Map<string, StoredIntent>()
   let epoch = 0
+
+  const remove = (calendarEventId: string): void => {
+    if (stored.delete(calendarEventId)) onChange?.()
+  }
 
   /** Removes expired intents whenever the others are read, so that no timers are needed. */
   const liveEntries = (): ReadonlyArray<MeetingCallIntentEntry> => {
     const time = now()
     for (const [calendarEventId, { entry, expiresAtMs }] of stored) {
       if (expiresAtMs >= time) continue
-      stored.delete(calendarEventId)
+      remove(calendarEventId)
       onExpired?.(entry)
     }
     return Array.from(stored.values(), ({ entry }) => entry)
@@ -124,7 +132,7 @@ export const makeMeetingCallIntentRegistry = ({
     const spent = liveEntries()
       .filter(isStart)
       .filter((entry) => isSpent(entry))
-    for (const { key } of spent) stored.delete(key.calendarEventId)
+    for (const { key } of spent) remove(key.calendarEventId)
     return spent
   }
 
@@ -136,10 +144,15 @@ export const makeMeetingCallIntentRegistry = ({
         entry: { key: { ...key }, intent: { ...intent }, armedAtMs: time },
         expiresAtMs: Math.min(requested, time + MAX_INTENT_LIFETIME_MS),
       })
+      onChange?.()
     },
     get: (lookup) => match(lookup)?.intent ?? null,
     match,
-    clear: ({ calendarEventId }) => void stored.delete(calendarEventId),
+    requestedEventIds: () =>
+      liveEntries()
+        .filter(isStart)
+        .map(({ key }) => key.calendarEventId),
+    clear: ({ calendarEventId }) => remove(calendarEventId),
     clearStartsFor: ({ calendarEventId, meetingLink }) =>
       spendStarts(({ key }) =>
         calendarEventId === null ? linksMatch(key.meetingLink, meetingLink) : key.calendarEventId === calendarEventId,
@@ -153,6 +166,7 @@ export const makeMeetingCallIntentRegistry = ({
       const { length } = liveEntries()
       stored.clear()
       epoch++
+      onChange?.()
       return length
     },
   }

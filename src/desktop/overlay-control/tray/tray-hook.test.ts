@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest"
 import { TrayError } from "#contract/shell/desktop-errors.ts"
 import { ManualStartError } from "#contract/capture/start-refusal.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
-import { botEntry, captureEntry, HOUR, iso, meetingAt, MINUTE, OTHER_ROOM, ROOM, SECOND } from "../meetings.fixture.ts"
+import { botEntry, captureEntry, HOUR, iso, meetingAt, MINUTE, ROOM, SECOND } from "../meetings.fixture.ts"
 import { makeTestTray, startTestTray } from "./tray.fixture.ts"
 
 const NOON = new Date(2026, 2, 10, 12).getTime()
@@ -216,16 +216,14 @@ describe("starting", () => {
     ])
   })
 
-  it("says once that a meeting starts when the user joins its call, if the request came from here", () => {
-    const { applyInProgressSnapshot, done, item, setCalendarMeetings } = start()
-    setCalendarMeetings([meetingAt("a", NOON), meetingAt("b", NOON, { meetingLink: OTHER_ROOM })])
-    item("live:a")!.click!()
-    applyInProgressSnapshot([], [], ["b"])
-    expect(done).toEqual([])
-    applyInProgressSnapshot([], [], ["b", "a"])
-    applyInProgressSnapshot([], ["elsewhere"], ["b", "a"])
-    expect(done).toEqual(["Orvo starts when you join the call."])
+  it("says that a requested meeting starts when the user joins, until the request has expired", async () => {
+    const requests = new Set(["a"])
+    const { advance, item, setCalendarMeetings } = start({ requestedEventIds: () => [...requests] })
+    setCalendarMeetings([meetingAt("a", NOON, { endTime: iso(NOON + 10 * HOUR) })])
     expect(item("live:a")).toMatchObject({ enabled: false, label: expect.stringMatching(/ — Starts when you join$/) })
+    requests.clear()
+    await advance(30 * SECOND)
+    expect(item("live:a")?.click).toBeDefined()
   })
 
   it("offers no meeting on a platform that this computer can't record, unless a bot goes there", async () => {

@@ -1,6 +1,5 @@
 import { Effect } from "effect"
 import type { CaptureSession } from "#contract/capture/capture-session.ts"
-import { START_REQUESTED_CONTENT } from "#contract/capture/requested-start-texts.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { isLocalCapturePlatform } from "#contract/meeting-link/platforms.ts"
 import type { CallCardModel } from "#contract/overlay/call-card.ts"
@@ -35,6 +34,8 @@ export interface TrayHookDeps extends TrayCommandDeps, TraySettingsDeps {
   readonly isRecordingOwnerAway?: () => boolean
   /** The card on screen. Call `redraw` when it changes. */
   readonly currentCallCard?: () => CallCardModel | null
+  /** The meetings that are transcribed as soon as the user joins. Call `redraw` when they change. */
+  readonly requestedEventIds?: () => ReadonlyArray<string>
   readonly scheduleTimeout: Schedule
   readonly scheduleInterval: Schedule
   readonly now?: () => number
@@ -46,14 +47,10 @@ export interface TrayHook {
   /** Used by the services that report state. `updateContext` fills in the current meetings and recordings. */
   readonly tray: Tray
   readonly settings: Pick<SettingMirror<unknown>, "refresh" | "reset">
-  /**
-   * `overEventIds`: the meetings whose calls have ended before their scheduled end. `requestedEventIds`: those that are
-   * transcribed as soon as the user joins.
-   */
+  /** `overEventIds`: the meetings whose calls have ended before their scheduled end. */
   readonly applyInProgressSnapshot: (
     entries: ReadonlyArray<TrayInProgressFeedEntry>,
     overEventIds?: ReadonlyArray<string>,
-    requestedEventIds?: ReadonlyArray<string>,
   ) => void
   readonly handleRendererGone: () => void
   /** For what the tray shows but isn't told of: who is signed in, and time that has passed while the computer slept. */
@@ -120,7 +117,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
       ),
       stoppingKeys: state.stoppingKeys(),
       pendingStartKeys: state.pendingStartKeys(),
-      requestedEventIds: state.requestedEventIds(),
+      requestedEventIds: deps.requestedEventIds?.() ?? [],
       rendererAlive: state.rendererAlive(),
       isOwnerAway: deps.isRecordingOwnerAway?.() ?? false,
       callCard: deps.currentCallCard?.() ?? null,
@@ -161,12 +158,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
     },
     tray,
     settings,
-    applyInProgressSnapshot: (entries, overEventIds, requestedEventIds = []) => {
-      const isAnswered = (id: string) => state.pendingStartKeys().has(id) && !state.requestedEventIds().includes(id)
-      // The menu has closed with the click, and the main window may be closed, too.
-      if (requestedEventIds.some(isAnswered)) deps.notifyAboutStart(START_REQUESTED_CONTENT)
-      state.applySnapshot(entries, overEventIds, requestedEventIds)
-    },
+    applyInProgressSnapshot: state.applySnapshot,
     handleRendererGone: state.markRendererGone,
     redraw,
     setCalendarMeetings: state.setCalendarMeetings,

@@ -44,7 +44,6 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
   const pendingStart = makeExpiringMarks(START_PENDING_TIMEOUT_MS, deps)
   let entries: ReadonlyArray<TrayInProgressFeedEntry> = []
   let overEventIds: ReadonlyArray<string> = []
-  let requestedEventIds: ReadonlyArray<string> = []
   let calendarMeetings: ReadonlyArray<CalendarMeeting> = []
   let rendererAlive = true
   let closed = false
@@ -59,22 +58,15 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
     entries: () => entries,
     calendarMeetings: () => calendarMeetings,
     overEventIds: () => overEventIds,
-    requestedEventIds: () => requestedEventIds,
     rendererAlive: () => rendererAlive,
     stoppingKeys: stopping.keys,
     pendingStartKeys: pendingStart.keys,
 
     /** Any snapshot shows that the web app is alive. */
-    applySnapshot: (
-      snapshot: ReadonlyArray<TrayInProgressFeedEntry>,
-      over: ReadonlyArray<string> = [],
-      requested: ReadonlyArray<string> = [],
-    ): void => {
-      const known = [entries, overEventIds, requestedEventIds]
-      if (closed || (rendererAlive && contentEqual([snapshot, over, requested], known))) return
+    applySnapshot: (snapshot: ReadonlyArray<TrayInProgressFeedEntry>, over: ReadonlyArray<string> = []): void => {
+      if (closed || (rendererAlive && contentEqual([snapshot, over], [entries, overEventIds]))) return
       rendererAlive = true
       overEventIds = over
-      requestedEventIds = requested
       setEntries(snapshot)
     },
     markRendererGone: (): void => {
@@ -95,7 +87,6 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
       if (closed) return
       calendarMeetings = []
       overEventIds = []
-      requestedEventIds = []
       pendingStart.clear()
       deps.onChange()
     },

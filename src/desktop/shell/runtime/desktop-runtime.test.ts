@@ -621,13 +621,16 @@ test("sleep ends a recording, and waking up restarts an SDK that has exited mean
   expect(rig.sdk.asked().filter((operation) => operation === "init")).toHaveLength(2)
 })
 
-test("an expired start intent is logged", async () => {
-  const { advance, callIntents, logged, now } = makeRuntimeRig()
+test("the web app hears of a requested recording, and of its expiry, which is logged", async () => {
+  const { advance, callIntents, logged, mainWindow, now, tell } = await makeReadyRig()
   const key = { calendarEventId: "a", meetingLink: ROOM, seriesId: null }
   const threadId = ThreadId.make("thread")
+  const changes = () => mainWindow.pushed(IpcChannel.RequestedMeetingsChanged).length
+  const before = changes()
   callIntents.set(key, { kind: "start", authorizedBy: "notetaker", threadId, startsAtMs: now() }, now() + MINUTE)
+  expect([changes() - before, await tell(IpcChannel.RequestedMeetingsGet)]).toEqual([1, ["a"]])
   await advance(2 * MINUTE)
-  callIntents.get(key)
+  expect([changes() - before, await tell(IpcChannel.RequestedMeetingsGet)]).toEqual([2, []])
   expect(logged("Meeting intent expired").map(({ annotations }) => annotations)).toEqual([
     { calendarEventId: "a", intent: "start" },
   ])

@@ -1,5 +1,6 @@
 import { Effect } from "effect"
 import type { CallCardModel } from "#contract/overlay/call-card.ts"
+import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { SETTINGS_PATH } from "#contract/shell/navigation.ts"
 import { makeCallPipelineHook } from "../../capture/call-pipeline.ts"
 import { makePermissionHook } from "../../capture/permissions/permission-hook.ts"
@@ -79,7 +80,14 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     onServerUnreachableChanged: (unreachable): void => captureStateRoutes.onServerUnreachableChanged(unreachable),
   })
   const readiness = makeSessionReadiness(apiClient.hasToken)
-  const callIntents = makeMeetingCallIntentRegistry({ now, onExpired: makeIntentLapseLog(runFork) })
+  const callIntents = makeMeetingCallIntentRegistry({
+    now,
+    onChange: (): void => {
+      trayHook.redraw()
+      windowManager.send(IpcChannel.RequestedMeetingsChanged, {})
+    },
+    onExpired: makeIntentLapseLog(runFork),
+  })
   const callCardListener = makeCallCardListener(windowManager.isMainWindowOpen, runFork)
   const callPreferenceCache = makeCallPreferenceCache({ now })
   const callPreferences = makeCallPreferenceReader({ ...apiClient, now })
@@ -116,6 +124,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     getCallOrchestrator: calls.orchestrator,
     getActiveCaptureSession: calls.currentCaptureSession,
     isRecordingOwnerAway,
+    requestedEventIds: callIntents.requestedEventIds,
     currentCallCard: (): CallCardModel | null => overlayManager.currentCallCard(),
     runCallCardAction: (...click): void => callCardRoutes.runCallCardAction(...click),
     closeCallCard: (): void => callCardRoutes.closeCallCardByUser(),
@@ -293,6 +302,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     })
 
   // The channels and routes that belong to no single service.
+  inputs.channels.register(IpcChannel.RequestedMeetingsGet, callIntents.requestedEventIds, { refusal: [] })
   registerPromptResultIpc({ ...shared, prompts, overlay: overlayManager })
   registerUpdateChannels({ ...shared, updater, session: updaterSession })
   const subscriptions = [

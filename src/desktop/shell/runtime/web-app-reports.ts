@@ -55,8 +55,8 @@ export const receiveWebAppReports = (deps: WebAppReportDeps): ReadonlyArray<Unsu
       }),
     ),
   )
-  fromMainWindow("TrayInProgressFeed", TrayInProgressFeedPayload, ({ entries, overEventIds, requestedEventIds }) =>
-    trayHook.applyInProgressSnapshot(entries, overEventIds, requestedEventIds),
+  fromMainWindow("TrayInProgressFeed", TrayInProgressFeedPayload, ({ entries, overEventIds }) =>
+    trayHook.applyInProgressSnapshot(entries, overEventIds),
   )
   fromMainWindow("CallCardStartSubscriber", CallCardStartSubscriberPayload, ({ mounted }) =>
     callCardListener.setMounted(mounted, "reported"),

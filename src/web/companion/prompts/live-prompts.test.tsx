@@ -3,9 +3,12 @@ import { act, fireEvent, screen } from "@testing-library/react"
 import { useLayoutEffect } from "react"
 import { expect, test, vi } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { MARA } from "#local/backend/world.ts"
+import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { installMainProcess } from "#testing/main-process.ts"
 import { renderPage } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
+import { calendarThreadKey } from "#web/api/threads/thread-key.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import type { NoticeHandler } from "../actions/use-on-call-actions.ts"
 import type { CaptureIndicatorModel } from "../indicator/use-capture-indicator.ts"
@@ -164,13 +167,20 @@ test("a paused prompt outside a live meeting stays active while the call loads, 
 test("a start while another call is recorded says so in the thread, and leaves the prompt active", async () => {
   const refusal = { outcome: "blocked", reason: "already_recording", permission: null }
   const main = installMainProcess({ [IpcChannel.CaptureStart]: refusal })
-  const { calls, press } = await show({ capture: NOT_STARTED })
+  const { world } = await connectToLocalBackend()
+  const externalKey = calendarThreadKey("event-a")
+  const { id: threadId } = world.threads.add({ ownerId: MARA.id, title: "Call", externalKey })
+  const { calls, press } = await show({ capture: NOT_STARTED, threadId })
   press()
-  fireEvent.click(screen.getByRole("button", { name: "Start transcribing" }))
-  expect(buttons()).toContain("(Starting…)")
+  await until(() => {
+    fireEvent.click(screen.getByRole("button", { name: "Start transcribing" }))
+    return buttons().includes("(Starting…)")
+  })
   await until(() => buttons().includes("Start transcribing"))
   expect(calls).toEqual([RECORDING_ANOTHER_CALL_TEXT])
-  expect(main.sentOn(IpcChannel.CaptureStart)).toMatchObject([{ startContext: { kind: "thread", threadId: THREAD } }])
+  expect(main.sentOn(IpcChannel.CaptureStart)).toMatchObject([
+    { startContext: { threadId, calendarEventId: "event-a" } },
+  ])
 })
 
 test.each<[string, Scene, LivePromptOutcome | undefined, Array<string>]>([

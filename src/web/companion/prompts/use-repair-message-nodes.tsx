@@ -1,8 +1,8 @@
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react"
-import { ThreadId } from "#contract/common/identifiers.ts"
 import { useDesktopRecording } from "#web/desktop/recording/use-desktop-recording.ts"
 import { useStartTranscribing } from "#web/desktop/recording/use-start-transcribing.tsx"
 import { useCallBotActions } from "#web/meetings/bots/use-call-bot-actions.ts"
+import { useThreadStart } from "#web/meetings/capture/use-thread-start.ts"
 import type { CaptureIndicatorModel } from "../indicator/use-capture-indicator.ts"
 import { CallGapPrompt } from "./call-gap-prompt.tsx"
 import { CALL_BOT_PRIMARY_ACTION, RECORDING_ANOTHER_CALL_TEXT, type RepairAction } from "./gap-rules.ts"
@@ -27,13 +27,12 @@ export const useRepairMessageNodes = (
 ): ReadonlyMap<string, ReactNode> => {
   const { captureStarting, onResume, onStop, state } = captureIndicator
   const { isStarting, startTranscribing } = useStartTranscribing()
+  const threadStart = useThreadStart(threadId)
 
   const start = () => {
+    if (threadStart === null) return
     const postNotice = beginNotice()
-    void startTranscribing(
-      { kind: "thread", threadId: ThreadId.make(threadId) },
-      { onAlreadyRecording: () => postNotice(RECORDING_ANOTHER_CALL_TEXT) },
-    )
+    void startTranscribing(threadStart, { onAlreadyRecording: () => postNotice(RECORDING_ANOTHER_CALL_TEXT) })
   }
   const repairs = useRef<Readonly<Record<RepairAction, () => void>>>(null)
   useLayoutEffect(() => {

@@ -16,7 +16,6 @@ import {
 import { type EventProperties, getAnalytics } from "#web/base/analytics/analytics.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
 import { getDesktopBridge } from "#web/base/desktop-bridge-client.ts"
-import { requestedStartsAtom } from "./requested-starts.ts"
 import {
   manualStartLogSurface,
   manualStartPlacement,
@@ -102,9 +101,6 @@ export const makeManualStart =
         replaceStartRequest(registry, request, earlierRequest)
         reportRefusal(context, answer.success, callbacks, showRefusal)
       } else if (answer.success.outcome === "armed") {
-        const calendarEventId = "calendarEventId" in context ? (context.calendarEventId ?? null) : null
-        const requested = { calendarEventId, threadId: request.threadId }
-        registry.update(requestedStartsAtom, (earlier) => [...earlier, requested])
         callbacks.onArmed?.()
       } else {
         track(context, "desktop.manual.start.invoked", { placement: manualStartPlacement(context) })

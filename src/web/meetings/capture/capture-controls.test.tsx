@@ -91,17 +91,25 @@ test.each([
   },
 )
 
-test("the entry button waits for the desktop app's settings, and says when a requested recording starts", async () => {
+test("the entry button waits for the desktop app's settings, names the thread's meeting, and stays beside its request", async () => {
   const backend = await connectToLocalBackend()
-  const { id: threadId } = backend.world.threads.add({ ownerId: MARA.id, title: "Call" })
-  const main = installMainProcess({ "capture:start": { outcome: "armed" } })
+  const { calendar, threads } = backend.world
+  const meetingLink = "https://zoom.us/j/95577778888"
+  const { id } = calendar.addMeeting(MARA, { title: "Kickoff", startsInMinutes: 6, meetingLink })
+  const { id: threadId } = threads.add({ ownerId: MARA.id, title: "Kickoff", externalKey: `calendar:${id}` })
+  const main = installMainProcess({
+    "capture:start": { outcome: "armed" },
+    "capture:requested-meetings-get": [id],
+  })
   const button = <CaptureEntryButton context={{ kind: "thread", threadId }} onAddOrvoToCall={() => {}} />
   await renderApp(button, { backend, flags: { desktop_recording_enabled: true } })
   expect(screen.queryByRole("button")).toBeNull()
-  fireEvent.click(await screen.findByRole("button", { name: "Start transcribing" }))
-  await expect.poll(() => main.sentOn("capture:start")).toMatchObject([{ startContext: { kind: "thread", threadId } }])
+  const start = await screen.findByRole("button", { name: "Start transcribing" })
+  const startContext = { kind: "thread", threadId, calendarEventId: id, seriesId: null, meetingLink }
+  // Its link is known once the calendar has loaded.
+  await expect.poll(() => fireEvent.click(start) && main.sentOn("capture:start").at(-1)).toEqual({ startContext })
   expect((await screen.findByRole("status")).textContent).toBe("Starts when you join")
-  expect(screen.queryByRole("button")).toBeNull()
+  expect(screen.queryByRole("button")).not.toBeNull()
 })
 
 test("in a browser the entry button adds the bot, unless one is there", async () => {

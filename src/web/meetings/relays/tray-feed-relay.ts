@@ -10,7 +10,6 @@ import type { MeetingInfo } from "../actions/meeting-info.ts"
 import type { InProgressMeetingRow } from "../live/in-progress-rows.ts"
 import { useCallsInProgress } from "./use-calls-in-progress.ts"
 import { useOverMeetings } from "./use-over-meetings.ts"
-import { useRequestedMeetings } from "./use-requested-meetings.ts"
 
 /** One text that is too long would make the main process ignore the whole feed. */
 const bounded = (text: string): string => text.slice(0, TRAY_FEED_MAX_TEXT_LENGTH)
@@ -35,8 +34,7 @@ export const TrayFeedRelay = () => {
   const calls = useCallsInProgress()
   const entries = calls.map(({ row, meeting }) => toTrayFeedEntry(row, meeting))
   const overEventIds = useOverMeetings().slice(-TRAY_FEED_MAX_ENTRIES).map(bounded)
-  const requestedEventIds = useRequestedMeetings(calls).slice(-TRAY_FEED_MAX_ENTRIES)
-  useTellOnChange(bridge, IpcChannel.TrayInProgressFeed, { entries, overEventIds, requestedEventIds })
+  useTellOnChange(bridge, IpcChannel.TrayInProgressFeed, { entries, overEventIds })
   useEffect(() => () => tellDesktop(bridge, IpcChannel.TrayInProgressFeed, { entries: [], overEventIds: [] }), [bridge])
   return null
 }

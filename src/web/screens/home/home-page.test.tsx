@@ -11,7 +11,6 @@ import { renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import "#web/conversation/composer/message-composer.tsx"
-import { requestedStartsAtom } from "#web/desktop/recording/requested-starts.ts"
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import { MeetingActionsProvider } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { makeEarlyActions } from "#web/meetings/shell/early-actions.ts"
@@ -89,15 +88,21 @@ test("a prompt that unlocks while the page is open can be chosen, and says so on
 
 test("the row of a meeting that has begun shows whether a click starts Orvo, or that Orvo waits for the call", async () => {
   const backend = await withCalls(0)
+  const requested: Array<string> = []
+  const main = installMainProcess({ "capture:requested-meetings-get": () => requested })
   const webex = { title: "Webinar", startsInMinutes: -5, meetingLink: "https://acme.webex.com/meet/mara" }
   backend.world.calendar.addMeeting(MARA, webex)
-  const { registry } = await renderApp(desktopHome, { backend })
+  await renderApp(desktopHome, { backend })
   await until(() => screen.queryByRole("button", { name: "Open call thread for Webinar" }))
   await until(() => screen.queryByRole("button", { name: /^Start Orvo and open call thread for/ }))
   expect(screen.getAllByText("Start Orvo")).toHaveLength(1)
-  const calendarEventId = "event-vessim-freight-pilot-review"
-  act(() => registry.set(requestedStartsAtom, [{ calendarEventId, threadId: null }]))
-  expect([screen.queryByText("Start Orvo"), screen.getAllByText("Starts when you join").length]).toEqual([null, 1])
+  requested.push("event-vessim-freight-pilot-review")
+  await main.push("capture:requested-meetings-changed")
+  await until(() => screen.queryByText("Starts when you join"))
+  expect(screen.queryByText("Start Orvo")).toBeNull()
+  requested.pop()
+  await main.push("capture:requested-meetings-changed")
+  await until(() => screen.queryByText("Start Orvo"))
 })
 
 test("without the count nothing more is unlocked until it has been read again, and the page doesn't wait", async () => {

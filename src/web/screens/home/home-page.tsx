@@ -1,4 +1,3 @@
-import { useAtomValue } from "@effect/atom-react"
 import { useMemo } from "react"
 import { Badge } from "#design-system/status/badge.tsx"
 import { useClock } from "#web/api/hooks/use-clock.ts"
@@ -6,8 +5,8 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
 import { useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
-import { requestedStartsAtom } from "#web/desktop/recording/requested-starts.ts"
 import { useNotetakerAvailability } from "#web/desktop/recording/use-notetaker-availability.ts"
+import { useRequestedMeetings } from "#web/desktop/recording/use-requested-meetings.ts"
 import { activateMeeting, useMeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { isDayNote } from "#web/meetings/calendar/meeting-times.ts"
 import { OnYourCalendar } from "#web/meetings/list/on-your-calendar.tsx"
@@ -35,7 +34,7 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
   const rows = useCallRows(feed.meetings, useClock())
   const actions = useMeetingActions()
   const { recordingMode } = useNotetakerAvailability()
-  const requestedStarts = useAtomValue(requestedStartsAtom)
+  const requestedMeetings = useRequestedMeetings()
   const upcomingOccurrenceEnds = useMemo(() => occurrenceEndsOf(feed.meetings), [feed.meetings])
 
   const visible = [...rows.values()].filter(({ state }) => state.kind !== "gone")
@@ -49,7 +48,7 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
       renderRow={({ id }) => {
         const row = rows.get(id)
         const isFirstUpcoming = row === firstUpcoming
-        const ctx = { isFirstUpcoming, defaultMode: recordingMode, upcomingOccurrenceEnds, actions, requestedStarts }
+        const ctx = { isFirstUpcoming, defaultMode: recordingMode, upcomingOccurrenceEnds, actions, requestedMeetings }
         return row && <HomeCallRow row={row} ctx={ctx} />
       }}
       scrollToMeetingId={isRefreshed ? firstUpcoming?.meeting.id : null}

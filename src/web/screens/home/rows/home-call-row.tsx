@@ -1,15 +1,16 @@
 import type { ReactNode } from "react"
 import { isLocalCapturePlatform } from "#contract/meeting-link/platforms.ts"
+import type { RequestedMeetings } from "#contract/capture/recording-control.ts"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
+import { START_REQUESTED_LABEL } from "#contract/capture/requested-start-texts.ts"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
-import { isStartRequested, type RequestedStart } from "#web/desktop/recording/requested-starts.ts"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { isDayNote, meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
 import { displayMeetingTitle } from "#web/meetings/calendar/meeting-title.ts"
-import { captureChipClasses, RequestedStatus } from "#web/meetings/capture/capture-chip.tsx"
+import { captureChipClasses } from "#web/meetings/capture/capture-chip.tsx"
 import { type CaptureMode, recordingModeLabel } from "#web/meetings/capture/capture-control-rules.ts"
 import { MeetingRow } from "#web/meetings/list/meeting-row.tsx"
 import { CallPreferenceOnDemand } from "#web/meetings/preferences/call-preference-on-demand.ts"
@@ -24,7 +25,7 @@ interface Context {
   readonly defaultMode: PerMeetingMode | null
   readonly upcomingOccurrenceEnds: ReadonlyMap<string, Date>
   readonly actions: MeetingActions
-  readonly requestedStarts: ReadonlyArray<RequestedStart>
+  readonly requestedMeetings: RequestedMeetings
 }
 
 interface Props {
@@ -34,8 +35,8 @@ interface Props {
 
 const ignore = (): void => {}
 
-const isRequested = ({ meeting: { id } }: CallRow, { requestedStarts }: Context): boolean =>
-  isStartRequested(requestedStarts, { calendarEventId: id, threadId: null })
+const isRequested = ({ meeting }: CallRow, { requestedMeetings }: Context): boolean =>
+  requestedMeetings.includes(meeting.id)
 
 /** A click on the row brings Orvo into the call, which the row says before. */
 const startsOrvo = (row: CallRow, ctx: Context): boolean => {
@@ -50,6 +51,13 @@ const StartHint = ({ mode }: { readonly mode: CaptureMode }) => (
     <Icon icon={mode === "notetaker" ? "ph:waveform" : "ph:video-camera"} />
     Start {PRODUCT_NAME}
   </span>
+)
+
+const RequestedStatus = () => (
+  <output className={cn(captureChipClasses("calendarRow"), "gap-2 px-3 text-muted-foreground")}>
+    <Icon icon="ph:waveform" />
+    {START_REQUESTED_LABEL}
+  </output>
 )
 
 const RowControl = ({ row, ctx }: Props): ReactNode => {
@@ -88,7 +96,7 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
         <span className="flex flex-wrap items-center gap-x-3 gap-y-1 type-helper text-muted-foreground">
           <span>{recordingModeLabel(state.mode)}</span>
           {startsOrvo(row, ctx) && <StartHint mode={state.mode} />}
-          {isRequested(row, ctx) && <RequestedStatus variant="calendarRow" />}
+          {isRequested(row, ctx) && <RequestedStatus />}
         </span>
       )
     case "unknown":
