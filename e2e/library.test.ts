@@ -87,6 +87,12 @@ test("from its opening on, the support messenger's page has no typed search in i
   await page.reload()
   await row(page, GUIDE).waitFor()
   expect([await search.inputValue(), reported.at(-1)]).toEqual(["pricing", "boot"])
+
+  reported.length = 0
+  const address = `${orvo.backend.origin}/artifacts?search=pricing`
+  await Promise.all([page.waitForResponse(/customer-support\/config$/), page.goto(address)])
+  await chooseAccountAction(page, "Help")
+  await eventually(() => reported).toEqual(["boot", "showSpace"])
 })
 
 test("scrolling loads every page, and a refresh keeps each entry once", async ({ orvo }) => {

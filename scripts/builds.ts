@@ -29,6 +29,7 @@ const shared = (mode: BuildMode): InlineConfig => ({
   define: {
     __DESKTOP_BUILD_SETTINGS__: JSON.stringify({ ...buildSettings, recallSdkManifest: recordingSdkManifest() }),
     __APP_VERSION__: JSON.stringify(version),
+    __PRODUCT_NAME__: JSON.stringify(process.env["ORVO_PRODUCT_NAME"] ?? ""),
   },
 })
 

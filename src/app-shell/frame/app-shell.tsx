@@ -26,7 +26,7 @@ import { useSupportWidget } from "../support/use-support-widget.ts"
 import { AppLayoutWithNav } from "./app-layout-with-nav.tsx"
 import { MoveThreadHost, type MoveThreadRequest } from "#web/threads/workspaces/move-thread-host.tsx"
 import { useMobilePrimaryAction } from "./use-mobile-primary-action.ts"
-import { useAnalyticsIdentity, useLiveThreadEvents } from "./use-shell-session.ts"
+import { useLiveThreadEvents } from "./use-shell-session.ts"
 import { useShellThreadDelete } from "./use-shell-thread-delete.tsx"
 import { useSidebarActions } from "./use-sidebar-actions.tsx"
 import { useSidebarProfile } from "./use-sidebar-profile.ts"
@@ -36,7 +36,6 @@ export const AppShell = () => {
   const user = useCurrentUser()
   useLiveThreadEvents()
   useWebSessionEvents()
-  useAnalyticsIdentity(user)
   useEngagementNavigation(user !== null)
   useOfflineNavigationGuard()
   usePreloadThreadRoute()

@@ -13,43 +13,35 @@ interface Props {
   readonly onDelete: () => void
 }
 
-/** Asks before a running call's thread is deleted, and ends Orvo's part in the call first: nothing else could do it later. */
+/** Asks before a running call's thread is deleted, and first ends what a bot or this computer records of the call. */
 export const DeleteCallThreadDialog = ({ call, onDelete, onOpenChange, open }: Props) => {
   const { captureStateKnown, recording } = useCaptureState()
   const { stopRecording } = useDesktopRecording()
   const { leaveCall } = useCallBotActions()
   const isBot = call.source === "bot"
+  const isOwn = recording.backendSessionId === call.sessionId
   const end = useWrite(async () => {
     if (isBot && !(await leaveCall(call.sessionId))) return
-    if (!isBot) await stopRecording()
+    if (isOwn) await stopRecording()
     onOpenChange(false)
     onDelete()
   })
 
   if (!isBot && !captureStateKnown) return null
   // While this computer's recording is being stopped, it no longer counts as running.
-  if (!isBot && !end.isPending && recording.backendSessionId !== call.sessionId) {
-    const recorder = isDesktopApp() ? "Orvo on another computer" : "The Orvo desktop app"
-    return (
-      <ConfirmDialog
-        open={open}
-        onOpenChange={onOpenChange}
-        heading="Stop transcribing first"
-        body={`${recorder} is transcribing this thread's call. Stop it there, then delete the thread.`}
-        confirmLabel={null}
-        cancelLabel="Got it"
-        showCloseButton={false}
-        onConfirm={() => {}}
-      />
-    )
-  }
+  const goesOn = !isBot && !isOwn && !end.isPending
+  const recorder = isDesktopApp() ? "Orvo on another computer" : "The Orvo desktop app"
   return (
     <ConfirmDialog
       open={open}
       onOpenChange={onOpenChange}
       heading="Delete this call's thread?"
-      body={`Orvo will ${isBot ? "leave" : "stop transcribing"} the call. Undo brings back the thread, not the call.`}
-      confirmLabel={isBot ? "Leave and delete" : "Stop and delete"}
+      body={
+        goesOn
+          ? `${recorder} will go on transcribing the call.`
+          : `Orvo will ${isBot ? "leave" : "stop transcribing"} the call. Undo brings back the thread, not the call.`
+      }
+      confirmLabel={goesOn ? "Delete" : isBot ? "Leave and delete" : "Stop and delete"}
       showCloseButton={false}
       isPending={end.isPending}
       onConfirm={() => void end.run()}

@@ -48,7 +48,7 @@ const PrimaryActionButton = ({ action, path }: { readonly action: MobilePrimaryA
   const isOnCallThread = path.endsWith(`/threads/${action.callThreadId}`)
   return (
     <BarButton
-      label={isOnCallThread ? "Meeting canvas" : "Go to call view"}
+      label={isOnCallThread ? `${action.isCanvasOpen ? "Close" : "Open"} meeting canvas` : "Go to call view"}
       icon="ph:calendar-blank"
       pressed={isOnCallThread ? action.isCanvasOpen : undefined}
       onClick={action.onPress}

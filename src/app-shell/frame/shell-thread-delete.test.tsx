@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { fireEvent, screen } from "@testing-library/react"
+import { act, fireEvent, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { beginCall } from "#local/backend/companion/companion.fixture.ts"
 import { MARA } from "#local/backend/world.ts"
@@ -29,12 +29,15 @@ const Shell = ({ threadId }: { readonly threadId: string }) => {
 }
 const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }))
 
-test("a thread that is opened again before its deletion is sent is kept, which a toast says", async () => {
+test("Back from a deleted thread skips it, and opening it again before its deletion is sent keeps it", async () => {
   const backend = await connectToLocalBackend()
   const { id } = backend.world.threads.add({ ownerId: MARA.id, title: "Renewal" })
-  const page = await renderApp(<Shell threadId={id} />, { backend, at: `/threads/${id}` })
+  const page = await renderApp(<Shell threadId={id} />, { backend, at: "/threads" })
+  await page.goTo(`/threads/${id}`)
   press("Delete")
   await until(() => page.address() === "/home" && toastText()?.includes("Thread deleted"))
+  await act(async () => page.history.back())
+  expect([page.address(), page.registry.get(pendingArchivesAtom).has(id)]).toEqual(["/threads", true])
   await page.goTo(`/threads/${id}`)
   await until(() => toastText() === "Thread restored")
   expect(page.registry.get(pendingArchivesAtom).has(id)).toBe(false)
@@ -61,7 +64,7 @@ test("before a bot's thread is deleted, the bot is taken out of the call", async
 
 test.each([
   ["this computer", true, "Stop and delete"],
-  ["another computer", false, "Got it"],
+  ["another computer", false, "Delete"],
 ])("the thread of a call that %s transcribes", async (_, isOwn, answer) => {
   const backend = await connectToLocalBackend()
   const { call, thread } = beginCall(backend.world)
@@ -76,10 +79,9 @@ test.each([
   await screen.findByRole("dialog")
   press(answer)
   await main.push("capture:state-changed", captureState("stopped", call.id))
-  expect(screen.queryByText("Stop transcribing first")).toBeNull()
+  expect(screen.queryByText(/go on transcribing/)).toBeNull()
   stop.resolve({})
   await until(() => !screen.queryByRole("dialog"))
-  expect([main.sentOn("recording:stop").length, registry.get(pendingArchivesAtom).has(thread.id)]).toEqual(
-    isOwn ? [1, true] : [0, false],
-  )
+  expect(registry.get(pendingArchivesAtom).has(thread.id)).toBe(true)
+  expect(main.sentOn("recording:stop")).toHaveLength(isOwn ? 1 : 0)
 })

@@ -26,8 +26,8 @@ const useModeTransition = (mode: LayoutMode): boolean => {
   return shown.isTransitioning
 }
 
-/** A narrower window has no space for the sidebar, a conversation and a panel beside it. */
-const ROOMY = "(min-width: 84rem)"
+/** In a narrower window, the sidebar and a panel would leave a conversation less than about 480 px. */
+const ROOMY = "(min-width: 78rem)"
 
 /**
  * In a narrower window the sidebar collapses while a panel is open beside a thread, unless the user expands it again.

@@ -34,7 +34,7 @@ export const useShellThreadDelete = () => {
         },
       })
       if (router.state.location.pathname.endsWith(`/threads/${threadId}`))
-        logRejection(router.navigate({ to: "/home" }))
+        logRejection(router.navigate({ to: "/home", replace: true }))
     },
     [deleteLater, closeToast, showToast, router],
   )

@@ -4,7 +4,7 @@ import {
   CLICK_ID_ATTRIBUTION_KEYS,
   PAGE_ATTRIBUTION_KEYS,
   REFERRAL_ATTRIBUTION_KEYS,
-} from "#web/api/marketing/attribution-bundle.ts"
+} from "#web/base/analytics/attribution-keys.ts"
 import { DEFAULT_ATTRIBUTION_WINDOWS } from "#web/api/marketing/attribution-windows.ts"
 
 /**

@@ -6,11 +6,13 @@ import { PracticeCallPortProvider } from "#web/threads/practice/practice-call-po
 import { DesktopSignedInHosts } from "./hosts-on-demand.tsx"
 import { FeatureFlagProvider } from "../flags/feature-flag-provider.tsx"
 import { AppShell } from "../frame/app-shell.tsx"
+import { useAnalyticsIdentity } from "../frame/use-shell-session.ts"
 import { TermsGate } from "../terms/terms-gate.tsx"
 
 const Shell = () => {
   const user = useCurrentUser()
   const reloadUser = useAtomRefresh(currentUserAtom)
+  useAnalyticsIdentity(user) // Above the onboarding, whose events belong to the user, too.
   return (
     <FeatureFlagProvider>
       <DesktopSignedInHosts />

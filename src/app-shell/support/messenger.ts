@@ -30,9 +30,9 @@ const loadScript = (appId: string): void => {
   document.head.append(Object.assign(document.createElement("script"), { async: true, onerror, src }))
 }
 
-export const bootMessenger = (settings: Readonly<Record<string, unknown>> & { readonly app_id: string }): boolean => {
+export const bootMessenger = (settings: Readonly<Record<string, unknown>> & { readonly app_id: string }): void => {
   loadScript(settings.app_id)
-  return send("boot", settings)
+  send("boot", settings)
 }
 
 export const shutDownMessenger = (): void => void send("shutdown")

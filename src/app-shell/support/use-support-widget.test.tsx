@@ -10,6 +10,7 @@ import { reloadCurrentUser } from "#web/account/current-user.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { setOnWindow } from "#testing/page.ts"
+import { toastText } from "#testing/toasts.ts"
 import { messengerSettingsAtom, useSupportWidget } from "./use-support-widget.ts"
 
 const Help = () => <button onClick={useSupportWidget().openWidget}>Help</button>
@@ -25,6 +26,7 @@ test("help opens once the messenger knows the user, stays open when the user is 
 
   fireEvent.click(screen.getByText("Help"))
   await waitFor(() => expect(commands).toHaveLength(1))
+  expect(toastText()).toBeNull()
   await act(() => reloadCurrentUser(registry))
   fireEvent.click(screen.getByText("Help"))
   cleanup()

@@ -71,7 +71,7 @@ const TermsForm = () => {
           }
         />
       </Enter>
-      {profileError !== null && (
+      {profileError !== null && profile === null && (
         <Problem>
           We couldn't load your account details.
           <Button type="button" variant="link" size="sm" className="px-0" onClick={reloadProfile}>

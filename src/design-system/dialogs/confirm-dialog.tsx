@@ -19,7 +19,6 @@ export interface ConfirmDialogProps {
   readonly onOpenChange: (open: boolean) => void
   readonly heading: ReactNode
   readonly body: ReactNode
-  /** Null where there is nothing to confirm, only to read. */
   readonly confirmLabel: ReactNode
   /** "Cancel" when absent. */
   readonly cancelLabel?: string | undefined
@@ -68,17 +67,15 @@ export const ConfirmDialog = ({
             {cancelLabel}
           </Button>
         </DialogClose>
-        {confirmLabel !== null && (
-          <Button
-            type="button"
-            variant={destructive ? "destructive" : "default"}
-            // Also disabled while the dialog fades out, so that a double click confirms once.
-            disabled={isPending || !open}
-            onClick={() => onConfirm()}
-          >
-            {confirmLabel}
-          </Button>
-        )}
+        <Button
+          type="button"
+          variant={destructive ? "destructive" : "default"}
+          // Also disabled while the dialog fades out, so that a double click confirms once.
+          disabled={isPending || !open}
+          onClick={() => onConfirm()}
+        >
+          {confirmLabel}
+        </Button>
       </DialogFooter>
     </DialogContent>
   </Dialog>

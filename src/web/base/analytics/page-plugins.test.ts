@@ -5,7 +5,7 @@ import { isPrivateAddress } from "./private-address.ts"
 
 test.each([
   ["/threads/42", "?tab=notes&sessionId=7", false],
-  ["/login", "?utm_source=news", false],
+  ["/login", "?utm_source=news&gclid=1", false],
   ["/invite", "", false],
   ["/invite/secret", "", true],
   ["/share/secret", "", true],

@@ -1,22 +1,21 @@
+import { CAMPAIGN_ATTRIBUTION_KEYS, CLICK_ID_ATTRIBUTION_KEYS, REFERRAL_ATTRIBUTION_KEYS } from "./attribution-keys.ts"
+
 /** Whoever knows the URL of such a page can open what it shows, or sign in with the code that it holds. */
 const UNREPORTED_PATH = /^\/auth\/(?:[^/]+\/)*callback(?:\/|$)|^\/share\//i
 const INVITATION_PATH = /^\/invite\/./i
 
-/** Their values are fixed choices of the app, or the labels of a campaign. All others may be text that a user typed. */
-const REPORTED_QUERY_KEYS = new Set([
+/** Their values are fixed choices of the app, or come from a campaign. All others may be text that a user typed. */
+const REPORTED_QUERY_KEYS = new Set<string>([
   "closeto",
   "connector",
   "from",
   "page",
-  "ref",
   "tab",
   "type",
-  "utm_campaign",
-  "utm_content",
-  "utm_medium",
-  "utm_source",
-  "utm_term",
   "welcome",
+  ...CAMPAIGN_ATTRIBUTION_KEYS,
+  ...CLICK_ID_ATTRIBUTION_KEYS,
+  ...REFERRAL_ATTRIBUTION_KEYS,
 ])
 
 /** An id opens nothing by itself. It isn't worth reporting, but does no harm in a recorded URL. */

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from "@testing-library/react"
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test } from "vitest"
 import { ALL_GRANTED_SNAPSHOT } from "#contract/capture/permission-descriptors.ts"
 import { MARA, SUNNIVA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
@@ -69,6 +69,17 @@ test("a gate that is dismissed without a permission stays closed", async () => {
   await until(() => result.current.showOnboarding)
   act(result.current.dismiss)
   expect(result.current.showOnboarding).toBe(false)
+})
+
+test("a new user waits five seconds at most for the settings before the app shows", async () => {
+  const { controls } = await connectToLocalBackend({ userId: SUNNIVA.id })
+  onTestFinished(controls.hold({ path: "/api/v1/desktop/settings" }))
+  const [, advance] = [mainWith(ALL_GRANTED_SNAPSHOT), stopClock()]
+  const { result } = await showGate(null)
+  await advance(4999)
+  expect(result.current.isAwaited).toBe(true)
+  await advance(1)
+  expect(result.current.isAwaited).toBe(false)
 })
 
 test("settings that couldn't be read are read again, so that detection still begins", async () => {

@@ -1,6 +1,7 @@
 import { useCallback, useState } from "react"
 import { allPermissionsGranted } from "#contract/capture/permission-descriptors.ts"
 import { isDesktopApp } from "#web/base/client-identity.ts"
+import { useDelayedFlag } from "#web/base/use-delayed-flag.ts"
 import { useOsPermissions } from "#web/desktop/permissions/use-os-permissions.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 
@@ -16,6 +17,8 @@ interface GateFacts {
   readonly onboardingCompletedAt: string | null
   readonly requiredPermissionsMissing: boolean
 }
+
+const MAX_WAIT_MS = 5000
 
 const NOTHING_DUE: GateDecision = { show: false, permissionsOnly: false }
 const PERMISSIONS_DUE: GateDecision = { show: true, permissionsOnly: true }
@@ -33,7 +36,7 @@ export const decideOnboardingGate = (facts: GateFacts): GateDecision => {
  * the gate is still open then, it reopens as soon as the onboarding has ended.
  */
 export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
-  const { settings, unavailable } = useDesktopSettings()
+  const { settings } = useDesktopSettings()
   const { snapshot } = useOsPermissions()
 
   const isMissing = snapshot !== null && !allPermissionsGranted(snapshot)
@@ -52,18 +55,19 @@ export const useOnboardingGate = (onboardingCompletedAt: string | null) => {
     )
     setHasAsked(isMissing)
   }
-  const [hasFailed, setHasFailed] = useState(false)
-  if (unavailable && !hasFailed) setHasFailed(true)
   if (!isMissing && hasAsked) setHasAsked(false)
   if (isMissing && !hasAsked && decision?.show === false) {
     setHasAsked(true)
     setDecision(PERMISSIONS_DUE)
   }
 
+  // A new user waits for the decision instead of seeing an empty app for a moment, but not for good.
+  const isUndecided = decision === null && onboardingCompletedAt === null
+  const hasWaited = useDelayedFlag(isUndecided, MAX_WAIT_MS)
+
   return {
     isLoading: decision === null,
-    /** Wait for the decision instead of flashing an empty app at a new user, unless the settings can't be read. */
-    isAwaited: decision === null && onboardingCompletedAt === null && !hasFailed,
+    isAwaited: isUndecided && !hasWaited,
     showOnboarding: decision?.show ?? false,
     permissionsOnly: decision?.permissionsOnly ?? false,
     dismiss: useCallback(() => setDecision(NOTHING_DUE), []),
