@@ -4,7 +4,6 @@ import { RecordingUnavailableNotice } from "#web/desktop/notices/recording-unava
 import { CallEndedRelay } from "#web/desktop/relays/call-ended-relay.ts"
 import { DesktopFlagsRelay } from "#web/desktop/relays/desktop-flags-relay.ts"
 import { DesktopThemeRelay } from "#web/desktop/relays/desktop-theme-relay.ts"
-import { LoginItemRelay } from "#web/desktop/relays/login-item-relay.ts"
 import { RecordingConfigRelay } from "#web/desktop/relays/recording-config-relay.ts"
 
 /** Keeps the main process in step with the signed-in user's settings and calls, and deletes their practice calls. */
@@ -16,7 +15,6 @@ export const SignedInHosts = () => (
     <DesktopFlagsRelay />
     <CallEndedRelay />
     <DesktopThemeRelay />
-    <LoginItemRelay />
     <PracticeDeletions />
   </>
 )

@@ -11,7 +11,7 @@ const REDUCED_MOTION_PERIOD_MS = 2 * WAVE_PERIOD_MS
 const REDUCED_MOTION_PEAK_AMPLITUDE = 0.5
 const PHASE_STEP_RADIANS = Math.PI / 2
 /** For 20 frames a second, which look smooth on bars this small. Each costs power, and a call can last for hours. */
-export const FRAME_MS = 50
+const FRAME_MS = 50
 /** Real sound never repeats a level for this long, so the audio source must have stopped. */
 const LEVEL_STALE_MS = 2000
 /** The release approaches 0 without reaching it. Below this value it moves a bar by less than a tenth of a pixel. */
@@ -22,7 +22,6 @@ export interface WaveInput {
   readonly level: number
   readonly levelChangedAt: number
   readonly frozen: boolean
-  readonly frameMs: number
   readonly reducedMotion: boolean
 }
 
@@ -66,7 +65,7 @@ export const startWaveMotion = (first: WaveInput, draw: (lifts: ReadonlyArray<nu
   }
 
   const scheduleFrameIfMoving = () => {
-    nextFrame = gate.speaking || swing > 0 ? setTimeout(drawFrame, input.frameMs) : null
+    nextFrame = gate.speaking || swing > 0 ? setTimeout(drawFrame, FRAME_MS) : null
   }
 
   const drawFrame = () => {

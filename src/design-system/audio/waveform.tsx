@@ -5,7 +5,6 @@ import { boundLevel } from "./speech-gate.ts"
 import { usePrefersReducedMotion } from "../hooks/use-prefers-reduced-motion.ts"
 import {
   BAR_INDEXES,
-  FRAME_MS,
   PEAK_HEIGHT,
   REST_HEIGHT,
   startWaveMotion,
@@ -18,8 +17,6 @@ export interface WaveformProps {
   readonly active: boolean
   /** Holds the bars at rest, in their live colour. */
   readonly frozen?: boolean | undefined
-  /** The time between two frames while the bars move. */
-  readonly frameMs?: number | undefined
   readonly restHeight?: number | undefined
   readonly className?: string | undefined
   readonly barClassName?: string | undefined
@@ -33,7 +30,7 @@ const barTransform = (restHeight: number, lift: number): string =>
  * React.
  */
 export const Waveform = (props: WaveformProps) => {
-  const { active, barClassName, className, frameMs = FRAME_MS, frozen = false, restHeight = REST_HEIGHT } = props
+  const { active, barClassName, className, frozen = false, restHeight = REST_HEIGHT } = props
   const level = boundLevel(props.level ?? 0)
   const reducedMotion = usePrefersReducedMotion()
   const row = useRef<HTMLSpanElement>(null)
@@ -42,9 +39,9 @@ export const Waveform = (props: WaveformProps) => {
 
   useEffect(() => {
     const levelChangedAt = input.current?.level === level ? input.current.levelChangedAt : performance.now()
-    input.current = { level, levelChangedAt, frozen, frameMs, reducedMotion }
+    input.current = { level, levelChangedAt, frozen, reducedMotion }
     motion.current?.update(input.current)
-  }, [level, frozen, frameMs, reducedMotion])
+  }, [level, frozen, reducedMotion])
 
   useEffect(() => {
     if (!row.current || !input.current) return

@@ -3,9 +3,8 @@ import { useWindowFocus } from "../hooks/use-window-focus.ts"
 import { cn } from "../styles/cn.ts"
 
 /**
- * Marks a running recording, beside a text that says so. Inside a badge it has no halo. It breathes four times whenever
- * the user turns to the window, not throughout the call: the browser draws every frame of an animation, however few of
- * them differ.
+ * Marks a running recording, beside a text that says so. Inside a badge it has no halo. It breathes only while the window
+ * has the focus: the browser draws every frame of an animation, which would nearly double what a silent call costs.
  */
 export const LiveDot = ({ halo = true, className, ...props }: ComponentProps<"span"> & { readonly halo?: boolean }) => (
   <span

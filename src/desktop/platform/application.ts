@@ -80,9 +80,6 @@ export const loginItem: LoginItem = {
   },
 }
 
-/** macOS only. */
-export const isInApplicationsFolder = (): boolean => app.isInApplicationsFolder()
-
 /** macOS only. Restarts the app from there, unless the user refuses to authorize the move. Throws if it fails. */
 export const moveToApplicationsFolder = (): void => void app.moveToApplicationsFolder()
 

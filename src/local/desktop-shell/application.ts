@@ -219,14 +219,7 @@ export const app = new LocalApp()
 const onMac = {
   isHidden: () => desktop.isAppHidden,
   show: () => setAppHidden(false),
-  // The app is never installed on this desktop.
-  isInApplicationsFolder: () => false,
-  moveToApplicationsFolder: () => {
-    app.relaunch()
-    app.quit()
-    return true
-  },
-} satisfies Pick<Electron.App, "isHidden" | "isInApplicationsFolder" | "moveToApplicationsFolder" | "show">
+} satisfies Pick<Electron.App, "isHidden" | "show">
 
 // As in Electron, methods that the platform doesn't support are missing.
 if (setting.platform === "darwin") Object.assign(app, onMac)

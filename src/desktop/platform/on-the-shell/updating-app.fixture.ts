@@ -26,6 +26,7 @@ const updater = makeAutoUpdaterHook({
   runningVersion: appVersion(),
   modeResolution: { _tag: "AutoStage" },
   windowManager: { showMessageBox: () => Effect.never },
+  moveToApplicationsFolder: () => {},
   isForcedUpgradeActive: () => false,
   onNoticeShown: () => {},
   runFork,

@@ -1,6 +1,6 @@
 import type { Effect } from "effect"
 import type { RunFork } from "../../common/run-fork.ts"
-import { appPaths, isInApplicationsFolder, isPackaged, moveToApplicationsFolder } from "../../platform/application.ts"
+import { appPaths, isPackaged, moveToApplicationsFolder } from "../../platform/application.ts"
 import { checkWriteAccess, removeFolder, runDefaults } from "../../platform/installer-tools.ts"
 import { loadUpdateService } from "../../platform/update-service.ts"
 import { desktopConfig } from "../desktop-config.ts"
@@ -23,12 +23,10 @@ export const resolveSelfUpdate = (firstWindowLoaded: Effect.Effect<void>, runFor
   const service = isPackaged()
     ? deferUpdateService({ load: () => loadUpdateService(runFork), firstWindowLoaded, runFork })
     : undefined
-  const mode = resolveUpdaterMode({ executablePath: appPaths.executable(), platform, checkWriteAccess })
   return {
     autoUpdaterLike: service,
-    updaterModeResolution: mode,
-    moveToApplicationsFolder:
-      service && mode._tag === "Managed" && !isInApplicationsFolder() ? moveToApplicationsFolder : undefined,
+    updaterModeResolution: resolveUpdaterMode({ executablePath: appPaths.executable(), platform, checkWriteAccess }),
+    moveToApplicationsFolder,
     installRecovery: service && platform === "darwin" ? macInstallRecovery(desktopConfig.bundleId) : undefined,
   }
 }

@@ -9,6 +9,7 @@ test.each([
   ["https://h/?code=&x=1#access_token=t)", "https://h/?code=<redacted>&x=<redacted>)"],
   ["https://h/?code=<redacted>&x=1", "https://h/?code=<redacted>&x=<redacted>"],
   ["(503 GET https://h/threads?q=layoffs+at%20Ostrel)", "(503 GET https://h/threads?q=<redacted>)"],
+  ["/meetings?start=2026-03-10&end=2026-03-11&ended=1", "/meetings?start=2026-03-10&end=2026-03-11&ended=<redacted>"],
   ["got eyJhbGci.eyJzdWIi.c2ln-_, not keyJar", "got <redacted>, not keyJar"],
   ["sent Bearer abcdefgh.12345678== twice", "sent Bearer <redacted> twice"],
   ["bearer 123456789012345", "bearer 123456789012345"],

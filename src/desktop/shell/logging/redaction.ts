@@ -48,9 +48,9 @@ const CREDENTIAL_PATH = /(\/invitations\/by-token\/|\/dictation\/stream\/)[^/?#\
 
 /** Applied in this order. The first group of a match is kept; the rest is the secret. */
 const SECRETS: ReadonlyArray<RegExp> = [
-  // Any URL parameter, because it may also be what a user typed into a search. Some texts are masked twice, so a value
-  // that is already masked is skipped.
-  anyCase(String.raw`([?&#][\w.~%+-]+=)(?!${REDACTED})[^&\s"'<>)\]\\]*`),
+  // Any URL parameter but the dates of a request, because it may also be what a user typed into a search. Some texts are
+  // masked twice, so a value that is already masked is skipped.
+  anyCase(String.raw`([?&#](?!(?:start|end)=)[\w.~%+-]+=)(?!${REDACTED})[^&\s"'<>)\]\\]*`),
   // A JSON web token, or the beginning of one.
   /()\beyJ[\w-]+(?:\.[\w-]*){0,2}/g,
   /\b(bearer\s+)[\w.~+/-]{16,}=*/gi,

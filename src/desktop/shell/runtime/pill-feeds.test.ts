@@ -10,7 +10,7 @@ test("the main window's level stays between 0 and 1, and only a level of 0 clear
   const feeds = makePillFeeds({
     scheduleTimeout,
     overlayManager: { sendPillLevel: () => {}, sendPillSpeaker: (speaker) => void seen.push(speaker) },
-    windowManager: { isMainWindowFocused: () => true, send: (_channel, payload) => void seen.push(payload) },
+    windowManager: { isMainWindowShown: () => true, send: (_channel, payload) => void seen.push(payload) },
   })
   feeds.speakerFloor.observe({ speaker: "Ada", isFinal: false })
   for (const level of [1.5, -0.2, Number.NaN, 0]) {
@@ -35,7 +35,7 @@ test("the main window's level stays between 0 and 1, and only a level of 0 clear
 
 test("a call's level and speaker reach the pill and the main window, and the speaker is cleared at its end", async () => {
   const rig = await makeReadyRig()
-  rig.mainWindow.isFocused = true
+  rig.mainWindow.isShown = true
   await rig.joinCall(1)
   await rig.advance(850)
   const pill = rig.overlays.pill()!

@@ -16,7 +16,7 @@ export interface PillFeeds {
 /** Sends the audio level and the current speaker to the pill, and the level to the main window's meter. */
 export const makePillFeeds = (deps: {
   readonly overlayManager: Pick<PillWindow, "sendPillLevel" | "sendPillSpeaker">
-  readonly windowManager: Pick<WindowManager, "isMainWindowFocused" | "send">
+  readonly windowManager: Pick<WindowManager, "isMainWindowShown" | "send">
   readonly scheduleTimeout: Schedule
 }): PillFeeds => {
   const { overlayManager, scheduleTimeout, windowManager } = deps
@@ -32,7 +32,7 @@ export const makePillFeeds = (deps: {
   const mainWindowLevel = makePillLevelPublisher({
     scheduleTimeout,
     sendLevel: (level) => {
-      if (!windowManager.isMainWindowFocused()) return // Its meter rests, and mostly for the whole call.
+      if (!windowManager.isMainWindowShown()) return // During a call it is mostly closed.
       windowManager.send(IpcChannel.CaptureLevelChanged, { level: Number.isFinite(level) ? clamp(level, 0, 1) : 0 })
     },
   })

@@ -69,7 +69,7 @@ interface GivenInputs extends TrayInputs, Omit<DesktopStores, "windowStateStore"
   readonly updaterModeResolution: UpdaterModeResolution
   readonly updateFeedConfig?: AutoUpdaterHookDependencies["feedConfig"]
   readonly installRecovery?: AutoUpdaterHookDependencies["installRecovery"]
-  readonly moveToApplicationsFolder?: AutoUpdaterHookDependencies["moveToApplicationsFolder"]
+  readonly moveToApplicationsFolder: AutoUpdaterHookDependencies["moveToApplicationsFolder"]
 
   readonly scheduleTimeout: Schedule
   readonly runFork: RunFork

@@ -97,6 +97,7 @@ export const makeRuntimeRig = (overrides: Partial<DesktopRuntimeInputs> = {}, ti
     firstCloseTooltipShown: () => false,
     menuBindings: { applyDefaultMenu: () => {} },
     updaterModeResolution: { _tag: "AutoStage" },
+    moveToApplicationsFolder: () => {},
     now,
     scheduleTimeout,
     scheduleInterval,

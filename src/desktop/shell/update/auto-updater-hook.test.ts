@@ -171,22 +171,23 @@ describe("an app that may not replace itself", () => {
     expect(invoke("update:managed-install")).toEqual({ status: "started" })
   })
 
-  test("stays in its disk image when a recording begins while it offers to move", async () => {
-    const moves: Array<string> = []
-    const { after, invoke, start, world } = makeUpdateRig({
-      ...MANAGED,
-      moveToApplicationsFolder: () => moves.push("moved"),
-      windowManager: { showMessageBox: ({ defaultId }) => Effect.delay(Effect.succeed(defaultId), 1000) },
-    })
-    await start()
-    for (const isRecording of [true, false]) {
-      world.isRecording = false
+  test.each([
+    ["defaultId", false, "move"],
+    ["defaultId", true, ""],
+    ["cancelId", false, ""],
+  ] as const)(
+    "in a read-only folder offers to move: %s, during a recording: %s",
+    async (button, isRecording, steps) => {
+      const { after, invoke, start, world } = makeUpdateRig({
+        modeResolution: { _tag: "Managed", reason: "read-only" },
+        windowManager: { showMessageBox: (offer) => Effect.delay(Effect.succeed(offer[button]), 1000) },
+      })
+      await start()
       invoke("update:managed-install")
       world.isRecording = isRecording
-      expect(await after(1000)).toBe("")
-      expect(moves).toEqual(isRecording ? [] : ["moved"])
-    }
-  })
+      expect(await after(1000)).toBe(steps)
+    },
+  )
 
   test("doesn't restart into a recording that began during the download, and needs no second download after it", async () => {
     const { after, invoke, start, world } = makeUpdateRig(MANAGED, { download: 5000 })

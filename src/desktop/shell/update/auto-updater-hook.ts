@@ -26,8 +26,7 @@ export interface AutoUpdaterHookDependencies {
   readonly runningVersion: string
   readonly modeResolution: UpdaterModeResolution
   readonly windowManager: MoveOfferDependencies["windowManager"]
-  /** Present if the app runs in a folder where it can't be updated, but could be moved. */
-  readonly moveToApplicationsFolder?: MoveOfferDependencies["moveToApplicationsFolder"] | undefined
+  readonly moveToApplicationsFolder: MoveOfferDependencies["moveToApplicationsFolder"]
   readonly isForcedUpgradeActive: () => boolean
   readonly onNoticeShown: (offeredVersion: string, trigger: NoticeTrigger) => void
   readonly feedConfig?: UpdateFeedConfig | undefined
@@ -127,9 +126,8 @@ export const makeAutoUpdaterHook = (deps: AutoUpdaterHookDependencies): AutoUpda
 
   const runManagedInstall = Effect.fnUntraced(
     function* ({ installNow }: AutoUpdater, { installAndRestart, isRecordingActive }: InstallControls) {
-      const { moveToApplicationsFolder, windowManager } = deps
-      if (moveToApplicationsFolder) {
-        return yield* offerMove({ windowManager, moveToApplicationsFolder, isRecordingActive })
+      if (modeResolution._tag === "Managed" && modeResolution.reason === "read-only") {
+        return yield* offerMove({ ...deps, isRecordingActive })
       }
       const outcome = yield* installNow
       if (outcome._tag !== "HandoffReady") return

@@ -11,8 +11,8 @@ test.each([
   ["darwin", INSTALLED, { "/Applications/Orvo.app": "EACCES" }, managed("denied")],
   ["darwin", INSTALLED, { "/Applications": "EPERM" }, managed("denied")],
   ["darwin", INSTALLED, { "/Applications": "EIO" }, managed("probe-failed")],
-  ["darwin", "/Orvo.app/Orvo", { "/": "EROFS" }, managed("denied")],
-  ["darwin", "/Outer.app/Orvo.app/Orvo", { "/Outer.app/Orvo.app": "EROFS" }, managed("denied")],
+  ["darwin", "/Orvo.app/Orvo", { "/": "EROFS" }, managed("read-only")],
+  ["darwin", "/Outer.app/Orvo.app/Orvo", { "/Outer.app/Orvo.app": "EROFS" }, managed("read-only")],
   ["darwin", "/usr/bin/orvo.app", {}, managed("probe-failed")],
 ])("on %s at %s with the errors %j", (platform, executablePath, errors: Record<string, string>, expected) => {
   const checkWriteAccess = (folder: string) => {

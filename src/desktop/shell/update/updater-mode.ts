@@ -3,12 +3,12 @@ import type { UpdateMode } from "#contract/shell/update.ts"
 
 export type UpdaterModeResolution =
   | { readonly _tag: "AutoStage" }
-  | { readonly _tag: "Managed"; readonly reason: "denied" | "probe-failed" }
+  | { readonly _tag: "Managed"; readonly reason: "denied" | "read-only" | "probe-failed" }
 
 export const updaterModeOf = ({ _tag }: UpdaterModeResolution): UpdateMode =>
   _tag === "AutoStage" ? "auto-stage" : "managed-install"
 
-const ACCESS_REFUSED = new Set(["EACCES", "EPERM", "EROFS"])
+const ACCESS_REFUSED = new Set(["EACCES", "EPERM"])
 
 /**
  * On macOS, installing an update asks for an administrator's password if the user may not replace the app. That must
@@ -28,7 +28,8 @@ export const resolveUpdaterMode = (deps: {
     deps.checkWriteAccess(posix.dirname(bundleRoot))
     return { _tag: "AutoStage" }
   } catch (error) {
-    const isRefused = ACCESS_REFUSED.has((error as NodeJS.ErrnoException).code ?? "")
-    return { _tag: "Managed", reason: isRefused ? "denied" : "probe-failed" }
+    const { code = "" } = error as NodeJS.ErrnoException
+    if (code === "EROFS") return { _tag: "Managed", reason: "read-only" }
+    return { _tag: "Managed", reason: ACCESS_REFUSED.has(code) ? "denied" : "probe-failed" }
   }
 }

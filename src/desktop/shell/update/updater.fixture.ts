@@ -73,6 +73,7 @@ export const makeUpdateRig = (changes: Partial<AutoUpdaterHookDependencies> = {}
     runningVersion: "1.0.0",
     modeResolution: { _tag: "AutoStage" },
     windowManager: { showMessageBox: () => Effect.die("No message box is expected") },
+    moveToApplicationsFolder: () => steps.push("move"),
     isForcedUpgradeActive: session.isForcedUpgradeActive,
     onNoticeShown: (offeredVersion, trigger) =>
       session.recordNoticeShown({ offeredVersion, trigger, canDeliverNow: world.isWindowOpen }),

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, render } from "@testing-library/react"
+import { cleanup, render } from "@testing-library/react"
 import { expect, onTestFinished, test, vi } from "vitest"
 import { CaptureLevelMeter } from "./capture-level-meter.tsx"
 
-test("the bars move for speech, but only twice a second while the window doesn't have the focus", () => {
+test("the bars move 20 times a second for speech, also while the call's window has the focus", () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] })
   const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false)
   onTestFinished(() => {
@@ -11,15 +11,8 @@ test("the bars move for speech, but only twice a second while the window doesn't
     vi.useRealTimers()
     hasFocus.mockRestore()
   })
-  const untilNextFrame = () => {
-    const before = performance.now()
-    vi.advanceTimersToNextTimer()
-    return performance.now() - before
-  }
   render(<CaptureLevelMeter active level={0.5} />)
-  expect(untilNextFrame()).toBe(500)
-  hasFocus.mockReturnValue(true)
-  act(() => void fireEvent.focus(window))
-  untilNextFrame()
-  expect(untilNextFrame()).toBe(50)
+  const before = performance.now()
+  vi.advanceTimersToNextTimer()
+  expect(performance.now() - before).toBe(50)
 })

@@ -18,7 +18,7 @@ export const useDesktopMeetingSettings = () => {
   const { isEnabled: isAutoJoinOn } = useAutoJoinPreference()
   const { showToast } = useGlobalToast()
 
-  /** The account's setting is for the computers on which the user is new. */
+  /** The account keeps the last choice, but each computer has its own login item. */
   const saveLaunchAtLogin = async (launchAtLogin: boolean): Promise<void> => {
     if (!(await updateSettings({ launchAtLogin }))) throw new Error("The setting couldn't be saved")
     try {

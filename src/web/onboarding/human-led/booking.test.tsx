@@ -3,6 +3,7 @@ import { act } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { SUNNIVA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
+import { configurePage } from "#testing/page.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
@@ -132,7 +133,14 @@ test.each([
   },
 )
 
-test("a Mac and a Windows computer are each offered their own installer", () => {
-  expect(installerDownloadUrl("mac")).toMatch(/\/mac$/)
-  expect(installerDownloadUrl("windows")).toMatch(/\/win$/)
+test.each([
+  ["production", "mac", "https://files.test/download/mac"],
+  ["development", "windows", "https://dev-files.test/download/win"],
+] as const)("in %s the installer for %s is %s", (environment, os, url) => {
+  configurePage({
+    ENVIRONMENT: environment,
+    DOWNLOAD_ORIGIN: "https://files.test",
+    DEVELOPMENT_DOWNLOAD_ORIGIN: "https://dev-files.test",
+  })
+  expect(installerDownloadUrl(os)).toBe(url)
 })

@@ -1,14 +1,15 @@
 import { useEffect, useState } from "react"
-import { isNonProductionEnvironment } from "#web/base/runtime-configuration.ts"
+import { isNonProductionEnvironment, runtimeSetting } from "#web/base/runtime-configuration.ts"
 
 export type InstallerPlatform = "mac" | "windows" | "other"
 
-const DOWNLOAD_HOST = "https://download.orvo.example"
-const DEVELOPMENT_DOWNLOAD_HOST = "https://download.dev.orvo.example"
+const DEFAULT_DOWNLOAD_ORIGIN = "https://download.orvo.example"
 const ARCHITECTURE_WAIT_MS = 300
 
-export const installerDownloadUrl = (os: InstallerPlatform): string =>
-  `${isNonProductionEnvironment() ? DEVELOPMENT_DOWNLOAD_HOST : DOWNLOAD_HOST}/download/${os === "mac" ? "mac" : "win"}`
+export const installerDownloadUrl = (os: InstallerPlatform): string => {
+  const origin = runtimeSetting(isNonProductionEnvironment() ? "DEVELOPMENT_DOWNLOAD_ORIGIN" : "DOWNLOAD_ORIGIN")
+  return `${origin || DEFAULT_DOWNLOAD_ORIGIN}/download/${os === "mac" ? "mac" : "win"}`
+}
 
 interface Machine {
   readonly userAgent: string
