@@ -147,8 +147,7 @@ test.each([
 ])("only Escape closes a dialog that saves, and the user is told if that %s", async (_, fault, toast, name) => {
   const { controls } = await openEditor(fromTemplate)
   type("Name", "Written")
-  controls.addFault({ method: "POST", path: "/api/v1/automations", ...fault })
-  const answer = controls.hold({ method: "POST", path: "/api/v1/automations" })
+  const answer = controls.hold({ method: "POST", path: "/api/v1/automations", ...fault })
   save()
   expect(screen.getByText("Cancel")).toHaveProperty("disabled", true)
   escape()
