@@ -84,7 +84,9 @@ test("a skill is created, edited, renamed, shared, tried and deleted on the page
   await eventually(() => pathOf(page)).toBe("/customize")
 })
 
-test("a conflicting save keeps the draft, also when the user leaves the page and returns", async ({ orvo }) => {
+test("a conflicting save keeps the draft, which a reload brings back and leaving the page asks about", async ({
+  orvo,
+}) => {
   const page = await signedInPage(orvo, "/customize")
   await row(page, "Discovery call prep").click()
   const editor = await startEditing(page)
@@ -98,10 +100,14 @@ test("a conflicting save keeps the draft, also when the user leaves the page and
   await shown(page, "This skill changed since you opened it. Discard your draft to load the newer version.")
   expect(await seriousFaults(page)).toEqual([])
 
-  await button(page, "Your skills").click()
-  await eventually(() => pathOf(page)).toBe("/customize")
-  await row(page, "Discovery call prep").click()
-  await eventually(() => editor.inputValue()).toContain("Mine!")
+  await page.reload()
+  for (const leave of [() => button(page, "Your skills").click(), () => page.evaluate(() => history.back())]) {
+    await eventually(() => editor.inputValue()).toContain("Mine!")
+    await leave()
+    await button(page, "Keep editing").click()
+    await page.getByRole("dialog").waitFor({ state: "detached" })
+    await eventually(() => pathOf(page)).toBe(`/customize/skills/${skill.id}`)
+  }
 
   await button(page, "Cancel").click()
   await button(page, "Discard").click()

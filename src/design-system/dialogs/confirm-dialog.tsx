@@ -27,6 +27,8 @@ export interface ConfirmDialogProps {
   readonly onCloseAutoFocus?: CloseAutoFocus | undefined
   /** While the action runs, the buttons are disabled and the dialog can't be dismissed. */
   readonly isPending?: boolean | undefined
+  /** False disables only the confirm button. True when absent. */
+  readonly canConfirm?: boolean | undefined
   /** Why the last attempt failed. */
   readonly error?: string | null | undefined
   /** True when absent. */
@@ -46,6 +48,7 @@ export const ConfirmDialog = ({
   onConfirm,
   onCloseAutoFocus,
   isPending = false,
+  canConfirm = true,
   error,
   destructive = true,
   showCloseButton = true,
@@ -71,7 +74,7 @@ export const ConfirmDialog = ({
           type="button"
           variant={destructive ? "destructive" : "default"}
           // Also disabled while the dialog fades out, so that a double click confirms once.
-          disabled={isPending || !open}
+          disabled={isPending || !canConfirm || !open}
           onClick={() => onConfirm()}
         >
           {confirmLabel}

@@ -130,7 +130,12 @@ export const AutomationForm = ({ nameRef, ...options }: Props) => {
         </FormSection>
       </div>
       <DialogFooter className="flex-row justify-end border-t border-border-subtle px-6 py-4">
-        <Button type="button" variant="ghost" onClick={() => (editor.hasUnsavedDraft ? askToDiscard(true) : onClose())}>
+        <Button
+          type="button"
+          variant="ghost"
+          disabled={isLocked}
+          onClick={() => (editor.hasUnsavedDraft ? askToDiscard(true) : onClose())}
+        >
           Cancel
         </Button>
         <Button type="submit" disabled={!save}>

@@ -42,6 +42,7 @@ const openEditor = async (prepare: (setting: Setting) => AutomationFormMode) => 
 
 const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
 const save = () => fireEvent.click(screen.getByText("Save"))
+const escape = () => fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })
 const closed = () => until(() => !screen.queryByText("Save"))
 
 test("a template starts with its connected connectors, and saving it opens the new automation", async () => {
@@ -143,13 +144,13 @@ const reopen = async () => {
 test.each([
   ["fails", { refuse: { status: 503 } }, "Couldn't save the automation", "Written"],
   ["succeeds", {}, "Saved Written", CRM_NOTE.name],
-])("the dialog can be closed while it saves, and holds its draft again if that %s", async (_, fault, toast, name) => {
+])("only Escape closes a dialog that saves, and the user is told if that %s", async (_, fault, toast, name) => {
   const { controls } = await openEditor(fromTemplate)
   type("Name", "Written")
-  controls.addFault({ method: "POST", path: "/api/v1/automations", ...fault })
-  const answer = controls.hold({ method: "POST", path: "/api/v1/automations" })
+  const answer = controls.hold({ method: "POST", path: "/api/v1/automations", ...fault })
   save()
-  fireEvent.click(screen.getByText("Cancel"))
+  expect(screen.getByText("Cancel")).toHaveProperty("disabled", true)
+  escape()
   await closed()
   answer()
   await screen.findByText(toast)
@@ -162,7 +163,7 @@ test("what is typed after the dialog was reopened during a save is kept when tha
   type("Name", "Written")
   const answer = controls.hold({ method: "PATCH", path: /automations/ })
   save()
-  fireEvent.click(screen.getByText("Cancel"))
+  escape()
   await reopen()
   type("Name", "Written since")
   answer()
@@ -173,7 +174,7 @@ test("what is typed after the dialog was reopened during a save is kept when tha
 test("Escape keeps what was written, and Cancel asks before it discards that", async () => {
   await openEditor(fromTemplate)
   type("Name", "Written")
-  fireEvent.keyDown(document.activeElement!, { key: "Escape" })
+  escape()
   expect(formLeftOpen()).toBeNull()
   await reopen()
   expect(nameField().value).toBe("Written")

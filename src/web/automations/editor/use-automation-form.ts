@@ -186,7 +186,7 @@ export const useAutomationForm = (options: AutomationFormOptions) => {
       reason === "trigger_bounds" || (!isTimingInBounds(form.timing) && (!edited || hasTriggerChanged(form, edited))),
     /** Null while the form can't be saved. */
     save: isLocked ? null : saveAction(),
-    hasUnsavedDraft: !isLocked && kept !== null,
+    hasUnsavedDraft: kept !== null,
     discard: (): void => {
       onceGone(forgetDraft)
       options.onClose()

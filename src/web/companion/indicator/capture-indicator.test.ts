@@ -79,6 +79,21 @@ test("a capture that isn't bound yet counts as the thread's for a minute after i
   expect(result.current.captureStarting).toBe(false)
 })
 
+test("a call whose recording was stopped isn't one that was never captured", async () => {
+  const backend = await connectToLocalBackend()
+  installMainProcess({ [IpcChannel.CaptureStateGet]: null })
+  const { call, thread } = beginCall(backend.world)
+  backend.world.calls.end(call)
+  const unrecorded = backend.world.threads.add({ ownerId: MARA.id, title: "Other" })
+  const useIndicators = () => ({
+    stopped: useCaptureIndicator(thread.id, "notetaker"),
+    unrecorded: useCaptureIndicator(unrecorded.id, "notetaker"),
+  })
+  const { result } = await renderAppHook(useIndicators, { backend, flags: { on_call_actions_enabled: true } })
+  await until(() => result.current.stopped.settled && result.current.unrecorded.notetakerNeverCaptured)
+  expect(result.current.stopped.notetakerNeverCaptured).toBe(false)
+})
+
 test("a view that opens later knows of an outage, and of a recovery that came while no view was open", async () => {
   const main = installMainProcess()
   const View = () => String(useServerUnreachable())

@@ -32,7 +32,7 @@ export interface CaptureIndicatorModel {
   readonly serverUnreachable: boolean
   /** The waiting bot was added by hand, not by auto-join. */
   readonly waitingRoomRemovable: boolean
-  /** Nothing takes notes of the thread's call: not yet, or no longer. */
+  /** Nothing has taken notes of the thread's call so far. */
   readonly notetakerNeverCaptured: boolean
   /** This thread's capture is paused, whether or not its session is known yet. */
   readonly bridgeCapturePaused: boolean
@@ -92,7 +92,7 @@ export const useCaptureIndicator = (threadId: string, modeOverride?: PerMeetingM
     settled: !call.isLoading,
     serverUnreachable: useServerUnreachable(),
     waitingRoomRemovable: state === "waitingRoom" && session?.autoJoined === false,
-    notetakerNeverCaptured: state === "neverStarted" && !isLive && captureStateKnown && !captureActiveHere,
+    notetakerNeverCaptured: state === "neverStarted" && session === null && captureStateKnown && !captureActiveHere,
     bridgeCapturePaused: capturePaused && belongsHere,
     captureStarting: state === "neverStarted" && captureActive && belongsHere,
     captureStopping: state === "transcribing" && captureStopping,

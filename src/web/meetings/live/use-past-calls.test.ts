@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderAppHook } from "#testing/render-app.tsx"
-import { until } from "#testing/time.ts"
+import { stopClock, until } from "#testing/time.ts"
 import { callBotSessionsAtom } from "../bots/call-bot-sessions.ts"
 import { sessionsRestoredAtom, useGlobalSessionRestore } from "../bots/use-global-session-restore.ts"
 import { ZOOM } from "../meetings.fixture.ts"
@@ -26,8 +26,8 @@ test("a page that is loaded after a bot's call knows that the call is over, but 
     useGlobalSessionRestore()
     return meetings.map(usePastCalls())
   }
-  const { registry, result } = await renderAppHook(useCalls, { backend })
-  await until(() => registry.get(sessionsRestoredAtom))
+  const { result } = await renderAppHook(useCalls, { backend })
+  await until(() => result.current[0] === "over")
   expect(result.current).toEqual(["over", null])
 })
 
@@ -53,14 +53,15 @@ test("a page knows how another computer's recording of a meeting ended", async (
   expect(known()).toEqual(["over", "stopped", null])
 })
 
-test("a call in progress is found while the list of ended calls is still on its way", async () => {
+test("a page knows of the calls in progress while the list of ended ones is still on its way", async () => {
   const backend = await connectToLocalBackend()
+  stopClock()
   const bot = backend.world.calls.addBotSession(
     { ownerId: MARA.id, link: ZOOM, platform: "zoom", threadId: null, title: null },
     0,
   )
   onTestFinished(backend.controls.hold({ path: /sessions\/ended/ }))
   const { registry } = await renderAppHook(useGlobalSessionRestore, { backend })
-  await until(() => registry.get(callBotSessionsAtom).length > 0)
+  await until(() => registry.get(sessionsRestoredAtom))
   expect(registry.get(callBotSessionsAtom)).toMatchObject([{ id: bot.id }])
 })

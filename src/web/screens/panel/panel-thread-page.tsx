@@ -1,6 +1,6 @@
 import { useAppendThreadEvent } from "#web/threads/events/thread-event-log.ts"
 import { useUserEventsStream } from "#web/threads/events/user-events-stream.ts"
-import { useThreadReadMarking } from "#web/threads/nav/use-thread-read-marking.ts"
+import { isPageVisible, useThreadReadMarking } from "#web/threads/nav/use-thread-read-marking.ts"
 import { PanelThreadView } from "./panel-thread-view.tsx"
 
 /** The page of the desktop app's call panel. */
@@ -8,6 +8,7 @@ export const PanelThreadPage = ({ threadId }: { readonly threadId: string }) => 
   const append = useAppendThreadEvent()
   // The window has no lists, but after a gap in the events its thread may hold a reply that isn't marked read.
   useUserEventsStream((change) => append({ type: "thread_list_changed", ...change }), append)
-  useThreadReadMarking(threadId)
+  // During a call the panel seldom has the focus. Its page is closed with it.
+  useThreadReadMarking(threadId, isPageVisible)
   return <PanelThreadView key={threadId} threadId={threadId} />
 }

@@ -64,13 +64,9 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
     },
   })
 
-  const close = (forget: boolean) => {
-    if (forget) onceGone(() => setValues(null))
+  const close = () => {
+    onceGone(() => setValues(null))
     onOpenChange(false)
-  }
-  const cancel = () => {
-    if (dialog.pending || Object.values(values).every((value) => value.trim() === "")) close(!dialog.pending)
-    else askToDiscard(true)
   }
 
   const submit = (event: SyntheticEvent) => {
@@ -84,7 +80,7 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
     onCreate(
       input,
       dialog.start(
-        (message) => (message === null ? close(true) : setRefusal(message)),
+        (message) => (message === null ? close() : setRefusal(message)),
         (message) => {
           // The user may have opened the dialog again and typed on.
           if (message === null) setValues((held) => (Equal.equals(held, values) ? null : held))
@@ -141,14 +137,19 @@ const CreateSkillForm = ({ open, onOpenChange, onCreate, dialog }: Props & { rea
         </FieldNote>
       )}
       <DialogFooter className="mt-2">
-        <Button type="button" variant="ghost" onClick={cancel}>
+        <Button
+          type="button"
+          variant="ghost"
+          disabled={dialog.pending}
+          onClick={() => (Object.values(values).some((value) => value.trim()) ? askToDiscard(true) : close())}
+        >
           Cancel
         </Button>
         <Button type="submit" disabled={dialog.pending}>
           Create
         </Button>
       </DialogFooter>
-      <DiscardDraftDialog open={isDiscardAsked} onOpenChange={askToDiscard} onConfirm={() => close(true)} />
+      <DiscardDraftDialog open={isDiscardAsked} onOpenChange={askToDiscard} onConfirm={close} />
     </form>
   )
 }

@@ -1,17 +1,20 @@
 import { ConfirmDialog, type ConfirmDialogProps } from "#design-system/dialogs/confirm-dialog.tsx"
 
-type Props = Pick<ConfirmDialogProps, "open" | "onOpenChange" | "onConfirm" | "onCloseAutoFocus">
+interface Props extends Pick<ConfirmDialogProps, "open" | "onOpenChange" | "onConfirm" | "onCloseAutoFocus"> {
+  readonly isSaving?: boolean
+}
 
-export const DiscardDraftDialog = ({ onConfirm, ...props }: Props) => (
+export const DiscardDraftDialog = ({ isSaving = false, onConfirm, ...props }: Props) => (
   <ConfirmDialog
     {...props}
     onConfirm={() => {
+      onConfirm() // First, because closing the dialog means to keep editing.
       props.onOpenChange(false)
-      onConfirm()
     }}
+    canConfirm={!isSaving}
     showCloseButton={false}
     heading="Discard this draft?"
-    body="Your changes haven't been saved and will be lost."
+    body={isSaving ? "Saving your changes…" : "Your changes haven't been saved and will be lost."}
     cancelLabel="Keep editing"
     confirmLabel="Discard"
   />

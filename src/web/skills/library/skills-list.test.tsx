@@ -60,6 +60,7 @@ test("the create dialog asks for what is missing, and keeps a refused form until
   type("Instructions", "Be brief.")
   const release = controls.hold({ method: "POST", path: SKILLS })
   await click("button", "Create")
+  expect(screen.getByRole("button", { name: "Cancel" })).toHaveProperty("disabled", true)
   fireEvent.keyDown(screen.getByRole("dialog"), { key: "Escape" })
   release()
   await screen.findByText("A skill by that name already exists.")

@@ -3,6 +3,7 @@ import { TabList, TabPanel } from "#design-system/layout/tabs.tsx"
 import type { ManagedSkill } from "#web/api/skills/skill.ts"
 import { useSkillAdding } from "../data/use-skill-adding.ts"
 import { DeleteSkillDialog } from "../dialogs/delete-skill-dialog.tsx"
+import { DiscardDraftDialog } from "../dialogs/discard-draft-dialog.tsx"
 import { MakePrivateDialog } from "../dialogs/make-private-dialog.tsx"
 import { RenameSkillDialog } from "../dialogs/rename-skill-dialog.tsx"
 import { canManageSkill, skillOnOff } from "../skill-permissions.ts"
@@ -75,6 +76,7 @@ export const SkillDetail = ({
       <RenameSkillDialog {...dialog("rename")} currentName={skill.name} onRename={editor.rename} />
       <MakePrivateDialog {...dialog("makePrivate")} skill={skill} onConfirm={() => editor.setShared(false)} />
       <DeleteSkillDialog {...dialog("delete")} skillName={skill.name} scope={skill.scope} onConfirm={editor.remove} />
+      {editor.leaving && <DiscardDraftDialog {...editor.leaving} open isSaving={editor.saving} />}
     </>
   )
 }

@@ -86,45 +86,49 @@ test("a teammate's save is noticed on the return to the window, and leaves the d
   expect(editor().value).toMatch(/Mine$/)
 })
 
-test("a draft is there again on the return to its page, until a save has succeeded, also after the page was left", async () => {
-  const { controls, documentPath, goTo } = await renderSkill("Follow-up email")
+test("leaving during a save waits for it, and asks about the draft again when it fails", async () => {
+  const { address, controls, documentPath, goTo } = await renderSkill("Follow-up email")
   await startDraft()
-  const saveAndLeave = async (fault: object, toast: string) => {
-    controls.addFault({ method: "PUT", path: documentPath, ...fault })
-    const answer = controls.hold({ method: "PUT", path: documentPath })
+  const saveAndLeave = async (fault: object) => {
+    const answer = controls.hold({ method: "PUT", path: documentPath, ...fault })
     await click("button", "Save")
     await goTo("/home")
+    await screen.findByText("Saving your changes…")
+    expect(screen.getByRole("button", { name: "Discard" })).toHaveProperty("disabled", true)
     answer()
-    await screen.findByText(toast)
-    await goTo("/skill")
   }
-  await saveAndLeave({ refuse: { status: 503 } }, "Couldn't save Follow-up email")
-  await screen.findByRole("textbox")
-  expect(editor().value).toMatch(/Mine$/)
+  await saveAndLeave({ refuse: { status: 503 } })
+  await screen.findByText("Your changes haven't been saved and will be lost.")
+  await click("button", "Keep editing")
+  expect([address(), editor().value]).toEqual(["/skill", expect.stringMatching(/Mine$/)])
 
-  await saveAndLeave({}, "Skill saved")
-  await click("tab", "Contents")
-  await screen.findByText(/Mine$/)
-  expect(screen.queryByRole("textbox")).toBeNull()
+  await saveAndLeave({})
+  await waitFor(() => expect(address()).toBe("/home"))
 })
 
-test("what is typed on the return to the page, while the save from before still runs, is kept and can be saved", async () => {
-  const { controls, documentPath, goTo, skill } = await renderSkill("Follow-up email")
+test("a draft that is discarded to leave the page is gone on the return", async () => {
+  const { address, goTo } = await renderSkill("Follow-up email")
   await startDraft()
-  const answer = controls.hold({ method: "PUT", path: documentPath })
-  await click("button", "Save")
   await goTo("/home")
+  await click("button", "Discard")
+  await waitFor(() => expect(address()).toBe("/home"))
   await goTo("/skill")
-  await screen.findByRole("textbox")
-  append(" and more")
-  answer()
-  await screen.findByText("Skill saved")
-  expect(editor().value).toMatch(/Mine and more$/)
-  await waitFor(() => expect(screen.queryByText(CHANGED_NOTE)).toBeNull())
-  await click("button", "Save")
-  await waitFor(() => expect(screen.queryByRole("textbox")).toBeNull())
-  expect(skill.body).toMatch(/Mine and more$/)
+  await click("tab", "Contents")
+  await screen.findByRole("button", { name: "Edit" })
 })
+
+test.each(["/login", "/auth/google/callback"])(
+  "a draft doesn't hold a navigation to %s, and outlasts it",
+  async (path) => {
+    const { address, goTo } = await renderSkill("Follow-up email")
+    await startDraft()
+    await goTo(path)
+    await waitFor(() => expect(address()).toBe(path))
+    await goTo("/skill")
+    await screen.findByRole("textbox")
+    expect(editor().value).toMatch(/Mine$/)
+  },
+)
 
 test("a draft whose save has arrived without an answer goes on from there", async () => {
   const { controls, documentPath, skill, world } = await renderSkill("Follow-up email")

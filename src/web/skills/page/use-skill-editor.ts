@@ -11,6 +11,7 @@ import { useSkillWrites } from "../data/use-skill-writes.ts"
 import { isGivenAway } from "../skill-permissions.ts"
 import { isDirty, type SkillEdit, skillEditAtom } from "./skill-edit.ts"
 import { skillTryState } from "./skill-try-state.ts"
+import { useDraftLeaveGuard } from "./use-draft-leave-guard.ts"
 import { useShownDocument } from "./use-shown-document.ts"
 
 /** The state and writes of a skill's page. `leave` is called at most once, when the caller loses access to the skill. */
@@ -56,6 +57,8 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     leave()
   }
 
+  const answerLeaving = useDraftLeaveGuard(dirty, hasLeft)
+
   const onMissing = useEffectEvent(() => {
     writes.forgetGone()
     leavePage()
@@ -71,19 +74,9 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
     const outcome = await writes.saveDocument(skill.id, draft, expectedUpdatedAt)
     setSaving(false)
     if (outcome.kind === "gone") return leavePage()
-    if (outcome.kind === "refused") {
-      if (isMounted()) return setRefusal(outcome.message)
-      const description = `${outcome.message} Your changes are kept on its page.`
-      return showToast({ variant: "error", title: `Couldn't save ${skill.name}`, description })
-    }
-    const { updatedAt } = outcome.value
-    setSavedOverlay({ text: draft, updatedAt })
-    // The user may have left the page during the save, returned and typed on. That continues from what is saved now.
-    registry.update(editAtom, (held) =>
-      held && held.draft !== draft
-        ? { ...held, startText: draft, baseText: draft, sentText: draft, expectedUpdatedAt: updatedAt }
-        : null,
-    )
+    if (outcome.kind === "refused") return setRefusal(outcome.message)
+    setSavedOverlay({ text: draft, updatedAt: outcome.value.updatedAt })
+    setEdit(null)
     showToast({ title: "Skill saved" })
   }
 
@@ -136,6 +129,14 @@ export const useSkillEditor = (skill: ManagedSkill, leave: () => void) => {
       registry.update(editAtom, (held) => held && { ...held, draft })
     },
     endEditing: (): void => setEdit(null),
+    /** The question that a navigation to another page waits for. */
+    leaving: answerLeaving && {
+      onOpenChange: (): void => answerLeaving(true),
+      onConfirm: (): void => {
+        setEdit(null)
+        answerLeaving(false)
+      },
+    },
     save: (): void => {
       if (!edit) return
       const { draft, sentText = draft } = edit

@@ -20,8 +20,10 @@ const subscribeToVisibility = (onChange: () => void): (() => void) => {
   }
 }
 
+export const isPageVisible = (): boolean => document.visibilityState !== "hidden"
+
 /** The desktop's main window is never throttled, and so its page counts as visible even while the window is hidden. */
-const isShowing = (): boolean => (isDesktopApp() ? document.hasFocus() : document.visibilityState !== "hidden")
+const isInView = (): boolean => (isDesktopApp() ? document.hasFocus() : isPageVisible())
 
 const usePublishOpenThread = (threadId: string, showing: boolean): void => {
   const registry = use(RegistryContext)
@@ -43,7 +45,7 @@ const usePublishOpenThread = (threadId: string, showing: boolean): void => {
 }
 
 /** For a thread's page: tells the sidebar which thread is open, and keeps it read while the user can see it. */
-export const useThreadReadMarking = (threadId: string): void => {
+export const useThreadReadMarking = (threadId: string, isShowing = isInView): void => {
   const showing = useSyncExternalStore(subscribeToVisibility, isShowing)
   const append = useAppendThreadEvent()
   usePublishOpenThread(threadId, showing)

@@ -87,7 +87,7 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
     messages,
     onRefreshMessages,
     botSessionId: activeMeeting?.threadId === threadId ? activeMeeting.sourceSessionId : null,
-    companionSessionId: liveSessionId,
+    companionSessionId: sessionId,
     onQuickActionCard: markHasTranscript,
     captureCardMeta,
   })
