@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from "vitest"
+import { reachBackendOver } from "#web/api/streams/few-connections.fixture.ts"
 import type { SseCallbacks } from "#web/api/streams/subscribe-sse.ts"
 import { followSessionEvents } from "./web-session-events.ts"
 
@@ -64,6 +65,22 @@ test("a tab that becomes visible while offline reloads the user only once the st
   onLine.mockReturnValue(true)
   current().onOpen?.()
   expect(refreshUser).toHaveBeenCalledTimes(1)
+})
+
+test("over HTTP/1.1, a tab has a connection only while it owes a read of the user", async () => {
+  await reachBackendOver("http/1.1")
+  const { connections, current, refreshUser } = setUp()
+  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false)
+  onTestFinished(() => onLine.mockRestore())
+  vi.advanceTimersByTime(60_000)
+  expect(connections).toEqual([])
+  setHidden(true)
+  setHidden(false)
+  expect(connections).toHaveLength(1)
+  onLine.mockReturnValue(true)
+  current().onOpen?.()
+  vi.advanceTimersByTime(60_000)
+  expect([current().isClosed, connections.length, refreshUser.mock.calls.length]).toEqual([true, 1, 1])
 })
 
 test("only a change of the organization reloads the user", () => {

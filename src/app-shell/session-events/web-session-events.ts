@@ -55,7 +55,11 @@ export const followSessionEvents = ({
   const connect = (): void => {
     if (document.hidden) return
     stop = followStream<string>(
-      { connect: (callbacks) => subscribe(WEB_SESSION_EVENTS_PATH, callbacks), retry: RETRY, random },
+      {
+        connect: (callbacks) => subscribe(WEB_SESSION_EVENTS_PATH, callbacks),
+        retry: { ...RETRY, givesWay: () => !isCatchUpOwed },
+        random,
+      },
       {
         onOpen: () => {
           if (isCatchUpOwed) catchUp()
@@ -70,8 +74,8 @@ export const followSessionEvents = ({
   const onVisibilityChange = (): void => {
     if (document.hidden) return close()
     if (stop) return
-    connect()
     catchUp()
+    connect()
   }
 
   connect()

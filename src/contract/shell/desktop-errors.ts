@@ -43,8 +43,6 @@ export class RecordingPreferencesUnavailable extends Schema.TaggedError<Recordin
   { ...fields, cause: Schema.Unknown },
 ) {}
 
-export class AuthAdapterError extends Schema.TaggedError<AuthAdapterError>()("AuthAdapterError", fields) {}
-
 export class SourceLifecyclePublishFailed extends Schema.TaggedError<SourceLifecyclePublishFailed>()(
   "SourceLifecyclePublishFailed",
   fields,

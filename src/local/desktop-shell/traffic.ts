@@ -34,7 +34,10 @@ const withHeaderHook = async (
   )
 }
 
-/** Translates headers for Chromium, in which the page has a different origin than for the main process and servers. */
+/**
+ * Translates headers for Chromium, in which the page has a different origin than for the main process and servers. Not
+ * `Timing-Allow-Origin`: pages must not see that their requests are redirected to a proxy without HTTP/2.
+ */
 const toBrowserHeaders = (headers: Array<[string, string]>): Array<[string, string]> =>
   headers
     .filter(([name]) => !/^(content-encoding|content-length|transfer-encoding|connection)$/i.test(name))

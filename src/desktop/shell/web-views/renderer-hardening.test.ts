@@ -71,7 +71,8 @@ test.each([
 })
 
 const GIVEN = { "access-control-allow-origin": ["*"], vary: ["origin"] }
-const OPENED = { "Access-Control-Allow-Origin": ["orvo://desktop"], vary: ["origin"] }
+const DESKTOP = ["orvo://desktop"]
+const OPENED = { "Access-Control-Allow-Origin": DESKTOP, "Timing-Allow-Origin": DESKTOP, vary: ["origin"] }
 
 test.each([
   ["orvo://desktop/", {}, { ...GIVEN, "Content-Security-Policy": [resolve().rendererCsp] }],

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto"
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http"
+import { LOCAL_HOST_SUFFIX } from "../hosts.ts"
 import { listen } from "./listen.ts"
 
 /** The rest of a browser's six connections stays free for other requests and streamed replies. */
@@ -7,8 +8,12 @@ const STREAMS_ON_MAIN_PORT = 3
 const REDIRECT_LIFE_MS = 10_000
 const STREAM_PATH = /\/(stream|events|user-events|generation)(\?|$)/
 
+/** Over TLS, the backend behaves like a deployment, which has one port. */
 const isBrowserStream = ({ headers, method, url = "" }: IncomingMessage) =>
-  method === "GET" && headers["sec-fetch-site"] === "same-origin" && STREAM_PATH.test(url)
+  method === "GET" &&
+  headers["sec-fetch-site"] === "same-origin" &&
+  !headers.host?.endsWith(LOCAL_HOST_SUFFIX) &&
+  STREAM_PATH.test(url)
 
 /**
  * Ordinary browsers use plain HTTP/1.1 for the local backend. All their tabs share six connections to a port, and every

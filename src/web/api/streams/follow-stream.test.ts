@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from "vitest"
 import { stopClock } from "#testing/time.ts"
+import { reachBackendOver } from "./few-connections.fixture.ts"
 import { type ConnectionCallbacks, followStream } from "./follow-stream.ts"
-import { CHANGES_RETRY } from "./retry-policy.ts"
+import { CHANGES_RETRY, type RetryPolicy } from "./retry-policy.ts"
 
 /** Follows a stream whose every connection is refused. */
 const followThroughOutage = (drawn: number) => {
@@ -48,4 +49,42 @@ test.each<[string, () => void]>([
   stop()
   comeBack()
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test("over HTTP/1.1, a stream of changes is replaced by polls, and others open while the page is visible", async () => {
+  const advance = stopClock()
+  const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(false)
+  const show = async (isShown: boolean) => {
+    hidden.mockReturnValue(!isShown)
+    document.dispatchEvent(new Event("visibilitychange"))
+    await advance(0)
+  }
+  const open = new Set<string>()
+  const onOpen = vi.fn<() => void>()
+  const follow = (name: string, retry: RetryPolicy | null) => {
+    const connect = (callbacks: ConnectionCallbacks<never>) => {
+      open.add(name)
+      callbacks.onOpen()
+      return { close: () => open.delete(name) }
+    }
+    onTestFinished(followStream({ connect, retry }, name === "changes" ? { onOpen } : {}))
+  }
+  follow("changes", CHANGES_RETRY)
+  follow("call", { firstMs: 1000, maxMs: 1000 })
+  follow("reply", null)
+
+  await reachBackendOver("http/1.1")
+  await advance(25_000)
+  expect([[...open], onOpen.mock.calls]).toEqual([
+    ["call", "reply"],
+    [[false], [true], [true], [true]],
+  ])
+  await show(false)
+  await advance(60_000)
+  expect([[...open], onOpen.mock.calls.length]).toEqual([["reply"], 4])
+  await show(true)
+  expect([[...open], onOpen.mock.calls.length]).toEqual([["reply", "call"], 5])
+  await reachBackendOver("h2")
+  await advance(0)
+  expect([...open]).toEqual(["reply", "call", "changes"])
 })

@@ -1,6 +1,7 @@
 import { Cause, Effect, Exit, Stream } from "effect"
 import { SSEStreamError } from "#contract/backend/sse-stream-error.ts"
 import { failureText } from "../client/failures.ts"
+import { areConnectionsFew, onConnectionsChange } from "./few-connections.ts"
 import { withSilenceLimit } from "./sse-body.ts"
 import { type RetryPolicy, retryDelayMs, type StreamFailure } from "./retry-policy.ts"
 
@@ -58,6 +59,9 @@ const onReturn = (listener: () => void): (() => void) => {
   return () => controller.abort()
 }
 
+/** How often listeners read again while their stream does without a connection. */
+const POLL_MS = 10_000
+
 /** The one reconnect loop. Returns the function that stops it; no handler is called after that. */
 export const followStream = <Event>(
   { connect, retry, random = Math.random }: StreamSource<Event>,
@@ -65,15 +69,15 @@ export const followStream = <Event>(
 ): (() => void) => {
   /** Ends the current connection. */
   let disconnect: (() => void) | undefined
-  let stopAwaitingReturn: (() => void) | undefined
+  let stopListening: (() => void) | undefined
   /** The wait for the next attempt or, while connected, for the connection to prove stable. */
   let timer: ReturnType<typeof setTimeout> | undefined
   let attempt = 0
 
   const stop = (): void => {
     clearTimeout(timer)
-    stopAwaitingReturn?.()
-    stopAwaitingReturn = undefined
+    stopListening?.()
+    stopListening = undefined
     disconnect?.()
     disconnect = undefined
   }
@@ -89,7 +93,7 @@ export const followStream = <Event>(
     }
     wait()
     // By then, the delay may have grown long.
-    stopAwaitingReturn = onReturn(() => {
+    stopListening = onReturn(() => {
       attempt = 0
       wait()
     })
@@ -107,7 +111,23 @@ export const followStream = <Event>(
     onDrop?.(failure)
   }
 
+  const mustGiveWay = () => retry && areConnectionsFew() && (document.hidden || retry.givesWay?.())
+
+  /** Gives up the connection or opens it again. Where there is none, it is time to read again. */
+  const review = (): void => {
+    if (disconnect && !mustGiveWay()) return
+    stop()
+    timer = setTimeout(open, 0, true)
+    onDrop?.(null)
+  }
+
   const open = (isReopen: boolean): void => {
+    stopListening = onConnectionsChange(review)
+    if (mustGiveWay()) {
+      if (document.hidden) return
+      timer = setTimeout(review, POLL_MS)
+      return onOpen?.(isReopen)
+    }
     let isLive = true
     disconnect = () => (isLive = false)
     const connection = connect({
@@ -115,6 +135,7 @@ export const followStream = <Event>(
         if (!isLive) return
         if (retry?.resetAfterOpenMs !== undefined) timer = setTimeout(() => (attempt = 0), retry.resetAfterOpenMs)
         onOpen?.(isReopen)
+        if (isLive) review() // The stream may have needed a connection only for this.
       },
       onEvent: (event) => {
         if (!isLive) return

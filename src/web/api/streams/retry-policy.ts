@@ -32,6 +32,11 @@ export interface RetryPolicy extends Backoff {
   readonly resetOnEvent?: boolean
   /** Called before and after each delay; false ends the stream for good. Without it the stream retries forever. */
   readonly shouldRetry?: (failure: StreamFailure | null) => boolean
+  /**
+   * Whether the stream does without a connection where they are few, because its listeners can read again instead:
+   * `onOpen` is then called every ten seconds. Other streams only do so while the page is hidden.
+   */
+  readonly givesWay?: () => boolean
 }
 
 /**
@@ -44,6 +49,7 @@ export const CHANGES_RETRY: RetryPolicy = {
   steadyAttempts: 20,
   jitter: 0.4,
   resetAfterOpenMs: 10_000,
+  givesWay: () => true,
 }
 
 export const retryDelayMs = (policy: RetryPolicy, attempt: number, random: () => number): number => {

@@ -1,7 +1,7 @@
 import { Effect, Option, Schema } from "effect"
 import { LOGIN_CONNECTION_SCOPE } from "#contract/session/desktop-auth.ts"
 import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
-import { AuthAdapterError } from "#contract/shell/desktop-errors.ts"
+import { AuthAdapterError } from "#contract/session/auth-adapter-error.ts"
 import {
   type AuthBeginLoginPayload,
   type AuthTokenBody,

@@ -17,6 +17,7 @@ const RETRY: RetryPolicy = {
   jitter: 1,
   resetAfterOpenMs: 30_000,
   shouldRetry: (failure) => failure?.status !== 404,
+  givesWay: () => true,
 }
 
 const threadEvents = Atom.family((id: string) => {

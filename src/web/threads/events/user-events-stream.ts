@@ -17,6 +17,7 @@ const RETRY: RetryPolicy = {
   jitter: 1,
   resetAfterOpenMs: USER_EVENTS_RESET_AFTER_OPEN_MS,
   resetOnEvent: true,
+  givesWay: () => true,
 }
 
 interface Deps {
