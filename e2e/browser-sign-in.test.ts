@@ -107,17 +107,26 @@ test("the stored theme is applied before the app's code runs", async ({ orvo }) 
   expect(await themeAfterStoringLight()).toEqual(["", "#d6199a", "#d6199a"])
 })
 
-test("a missing code file causes one reload, and if it is still missing, the error is shown", async ({ orvo }) => {
-  const page = await orvo.openBrowser("/health")
-  let loads = 0
-  page.on("request", (request) => {
-    if (request.isNavigationRequest() && request.url().endsWith("/signup")) loads++
-  })
-  await page.route("**/assets/signup-*.js", (route) => route.fulfill({ status: 404 }))
-  await page.goto(`${orvo.backend.origin}/signup`, { waitUntil: "commit" })
-  await page.getByText(/Failed to fetch dynamically imported module/).waitFor()
-  expect(loads).toBe(2)
-})
+test.for([
+  ["**/assets/signup-*.js", 2, /Failed to fetch dynamically imported module/],
+  ["**/env-config.js", 2, "Sign up with Microsoft"],
+  ["**/assets/*.css", 2, "Sign up with Microsoft"],
+  ["**/assets/*.js", 1, "Sign up with Microsoft"],
+] as const)(
+  "with %s missing in %d loads, the page reloads once and shows %s",
+  async ([files, misses, text], { orvo }) => {
+    const page = await orvo.openBrowser("/health")
+    let loads = 0
+    page.on("request", (request) => {
+      if (request.isNavigationRequest() && request.url().endsWith("/signup")) loads++
+    })
+    await page.route(files, (route) => (loads > misses ? route.continue() : route.fulfill({ status: 404 })))
+    await page.goto(`${orvo.backend.origin}/signup`, { waitUntil: "commit" })
+    await expect.poll(() => loads).toBe(2)
+    await page.getByText(text).waitFor()
+    expect(loads).toBe(2)
+  },
+)
 
 test.for([
   ["MARKETING_GTM_ID", "https://www.googletagmanager.com/gtm.js?id=7"],

@@ -23,7 +23,7 @@ export const withStaticImports = (chunks: ReadonlyArray<Chunk>, roots: ReadonlyA
   return [...needed]
 }
 
-/** The page's first script. It blocks the parser until it has been downloaded. */
+/** The page's first script file. It blocks the parser until it has been downloaded. */
 const CONFIGURATION_SCRIPT = '<script src="/env-config.js"'
 
 const pathsOf = (files: ReadonlyArray<Chunk>): string => JSON.stringify(files.map(({ fileName }) => `/${fileName}`))

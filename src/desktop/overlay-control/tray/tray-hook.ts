@@ -103,6 +103,8 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
   }
 
   const updateContext = (given: TrayContext): void => {
+    // Node reads the system's time zone again only when this variable changes. If it is set, the zone was chosen.
+    if (process.env["TZ"] === undefined) delete process.env["TZ"]
     const nowMs = now()
     const meetings = state.calendarMeetings()
     const { entries, liveRows, unclaimedIds } = activityAt(nowMs)

@@ -79,7 +79,7 @@ export const makeTrayRecordingState = (deps: TrayRecordingStateDeps) => {
       if (!closed && entries.some((entry) => entry.key === key)) stopping.mark(key)
     },
     setCalendarMeetings: (meetings: ReadonlyArray<CalendarMeeting>): void => {
-      if (closed || contentEqual(meetings, calendarMeetings)) return
+      if (closed) return
       calendarMeetings = meetings
       deps.onChange()
     },

@@ -12,8 +12,7 @@ const LIVE_REBUCKET_INTERVAL_MS = 30_000
 
 /**
  * The next time at which a meeting moves to another section. Midnight is included, because tomorrow's meetings become
- * today's then, and a calendar read that finds no change doesn't redraw. It also keeps the delay within a timer's
- * limit.
+ * today's then. It also keeps the delay within a timer's limit.
  */
 const nearestBoundary = (meetings: ReadonlyArray<CalendarMeeting>, nowMs: number): number | null => {
   const ahead = meetings

@@ -45,6 +45,7 @@ export const sharingTokenAttempts = (client: IdentityClient, { startNow = false 
   // An early attempt is kept until the first request uses it, even if it has settled by then.
   let attempt = startNow ? client.getTokenSilently() : undefined
   attempt?.catch(() => {}) // The first request gets the failure.
+  let popup: Promise<void> | undefined
 
   /** The result of an attempt from before a sign-in or a sign-out is no longer valid after it. */
   const changingSession = <A>(step: Promise<A>): Promise<A> => step.finally(() => (attempt = undefined))
@@ -53,10 +54,12 @@ export const sharingTokenAttempts = (client: IdentityClient, { startNow = false 
     getUser: () => client.getUser(),
     isAuthenticated: () => client.isAuthenticated(),
     loginWithRedirect: (options) => client.loginWithRedirect(options),
-    loginWithPopup: (options, config) => changingSession(client.loginWithPopup(options, config)),
+    loginWithPopup: (options, config) => (popup = changingSession(client.loginWithPopup(options, config))),
     handleRedirectCallback: (url) => changingSession(client.handleRedirectCallback(url)),
     logout: (options) => changingSession(client.logout(options)),
-    getTokenSilently: (options) => {
+    getTokenSilently: async (options) => {
+      // The SDK would take the answer to this request for the popup's, and close the popup.
+      await popup?.catch(() => {}) // Whoever opened it gets the failure.
       const own = (attempt ??= client.getTokenSilently(options))
       return own.finally(() => {
         if (attempt === own) attempt = undefined

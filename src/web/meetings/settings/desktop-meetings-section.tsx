@@ -13,6 +13,10 @@ const useSpeakerAccuracyPlatforms = (): ReadonlyArray<RawMediaPlatform> => [
   ...(useRawMediaTeamsMeetSetupFlag() ? (["teams", "meet"] as const) : []),
 ]
 
+const SCREEN_SHARES =
+  "Lets the floating call pill, its answers, and Orvo's notifications appear in screen shares, screenshots, and recordings, so you can demo or record the app. Off by default — normally only you see them."
+const MAC_SCREEN_SHARES = "Sharing your whole screen may still show them; sharing a window doesn't."
+
 const Placeholder = () => (
   <div aria-busy className="flex flex-col gap-6">
     <Skeleton className="h-40" />
@@ -29,7 +33,7 @@ const Settings = (props: LoadedMeetingSettings) => {
       <RecordingModeSettings {...props} />
       <SwitchSetting
         title="Show Orvo's pop-ups in screen shares"
-        description="Lets the floating call pill, its answers, and Orvo's notifications appear in screen shares, screenshots, and recordings, so you can demo or record the app. Off by default — normally only you see them."
+        description={props.isMac ? `${SCREEN_SHARES} ${MAC_SCREEN_SHARES}` : SCREEN_SHARES}
         name="Show Orvo's pop-ups in screen shares and recordings"
         checked={settings.whisperScreenCaptureEnabled}
         disabled={isSaving}

@@ -4,6 +4,7 @@ import { useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { useQuery } from "#web/api/hooks/use-query.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
+import { useOsPermissions } from "#web/desktop/permissions/use-os-permissions.ts"
 import { loginItemQuery, setLoginItem, showLoginItem } from "#web/desktop/settings/login-item.ts"
 import { notifySettingsChanged, useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
 import { useAutoJoinPreference } from "../preferences/use-auto-join-preference.ts"
@@ -17,6 +18,8 @@ export const useDesktopMeetingSettings = () => {
   const { applyMigration, settings, updateSettings } = stored
   const { isEnabled: isAutoJoinOn } = useAutoJoinPreference()
   const { showToast } = useGlobalToast()
+  // Newer versions of macOS ignore the protection of the overlay windows when the whole screen is shared.
+  const isMac = useOsPermissions().platform === "darwin"
 
   /** The account keeps the last choice, but each computer has its own login item. */
   const saveLaunchAtLogin = async (launchAtLogin: boolean): Promise<void> => {
@@ -53,6 +56,7 @@ export const useDesktopMeetingSettings = () => {
 
   return {
     settings,
+    isMac,
     launchesAtLogin: loginItem?.enabled ?? settings?.launchAtLogin ?? false,
     unavailable: stored.unavailable,
     refresh: stored.refresh,
@@ -72,11 +76,15 @@ export const useDesktopMeetingSettings = () => {
       report(isSaved, isOn ? "Automated chat notification enabled" : "Automated chat notification disabled")
     },
 
-    setShownInScreenShares: (isOn: boolean) =>
-      change(
+    setShownInScreenShares: (isOn: boolean) => {
+      const hidden = isMac
+        ? "Orvo's pop-ups are hidden when you share a window"
+        : "Orvo's pop-ups are hidden from screen shares"
+      return change(
         { whisperScreenCaptureEnabled: isOn },
-        isOn ? "Orvo's pop-ups will appear in screen shares" : "Orvo's pop-ups are hidden from screen shares",
-      ),
+        isOn ? "Orvo's pop-ups will appear in screen shares" : hidden,
+      )
+    },
 
     setPillAlwaysVisible: (isOn: boolean) =>
       change(
