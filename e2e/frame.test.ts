@@ -153,7 +153,10 @@ test("a list that can't be loaded says so and offers a retry", async ({ orvo }) 
   await page.getByText("Couldn't load threads").waitFor()
   expect(await seriousFaults(page)).toEqual([])
   orvo.backend.controls.clearFaults()
+  // Otherwise the app's own retry may load the list before the click.
+  const answer = orvo.backend.controls.hold({ path: "/api/v1/threads/nav", times: Infinity })
   await press(page, "Retry")
+  answer()
   await threadRow(page, PRICING).waitFor()
 })
 

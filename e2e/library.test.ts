@@ -86,6 +86,7 @@ test("from its opening on, the support messenger's page has no typed search in i
   await eventually(() => queryOf(page)).toEqual({})
   await page.reload()
   await row(page, GUIDE).waitFor()
+  await eventually(() => reported).toHaveLength(3)
   expect([await search.inputValue(), reported.at(-1)]).toEqual(["pricing", "boot"])
 
   reported.length = 0

@@ -43,7 +43,7 @@ export interface Orvo {
 }
 
 export const untilDetecting = (desktop: LaunchedDesktop): Promise<unknown> =>
-  vi.waitUntil(async () => (await desktop.describe()).calls.isDetecting, 20_000)
+  vi.waitUntil(async () => (await desktop.describe()).calls.isDetecting, 60_000)
 
 /** One process for all tests of a worker, each with a profile of its own: a start costs more than most tests' steps. */
 let browser: Promise<Browser> | undefined

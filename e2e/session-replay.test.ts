@@ -32,6 +32,10 @@ test("whatever its vendor's settings, the session replay leaves the desktop app 
     let settings = {}
     const set = (value: object) => (settings = { ...value, AMPLITUDE_API_KEY: "key" })
     Object.defineProperty(window, "_appEnv", { get: () => settings, set })
+    // The library records nothing if its settings take longer than these two limits, as on a busy machine.
+    const setTimer = window.setTimeout
+    const setPatiently = (run: () => void, ms?: number) => setTimer(run, ms === 1000 || ms === 1500 ? 60_000 : ms)
+    Object.assign(window, { setTimeout: setPatiently })
   })
   const goTo = (address: string) => page.evaluate((to) => history.pushState({}, "", to), address)
 

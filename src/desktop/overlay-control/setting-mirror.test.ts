@@ -53,7 +53,7 @@ it("keeps the value when a read fails", () => {
 })
 
 it("shows a change at once, and doesn't let a read from before its save undo it", async () => {
-  const { advance, backend, mirror, read, save, shown } = setUp(slowly("old"))
+  const { advance, backend, mirror, read, save, shown } = setUp(slowly("old"), OFFLINE)
   read()
   save("a")
   save("b")

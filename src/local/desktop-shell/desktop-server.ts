@@ -150,7 +150,8 @@ const isTrusted = ({ headers }: IncomingMessage, address: string): boolean =>
 
 export const showDesktop = (): void => {
   let address = ""
-  const server = createServer((request, response) => {
+  // A busy process times out an idle connection before it reads the request that has just arrived on it.
+  const server = createServer({ keepAliveTimeout: 0 }, (request, response) => {
     if (!isTrusted(request, address)) return response.writeHead(403).end()
     return serve(address, request, response).catch((error: unknown) => {
       if (!response.headersSent) response.writeHead(500)

@@ -73,7 +73,7 @@ test("after a permanent rejection, an audit is parked and a session end dropped"
   expect(logged("desktop.session_end.dropped")).toMatchObject([{ annotations: { sessionId: "one", status: 404 } }])
 })
 
-test.each([403, 409, 413, 426])(
+test.each([403, 404, 409, 413, 426])(
   "a session's end refused with %i is tried again, and holds up no other",
   async (status) => {
     const { advance, backend, sessionEnd } = await launch()

@@ -42,6 +42,10 @@ test("an override is written and cleared, and the meeting's preference follows i
     "failed",
     "Failed to set per-meeting override",
   ])
+
+  controls.addFault({ method: "GET", path: /overrides/, refuse: { status: 500 }, times: Infinity })
+  act(result.current.refresh)
+  await until(() => !result.current.overridesReady)
 })
 
 test("a choice in a meeting's row replaces one that another view is still saving", async () => {

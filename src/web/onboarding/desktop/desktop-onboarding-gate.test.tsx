@@ -39,16 +39,18 @@ test.each([
   expect(main.sentOn("onboarding:completed")).toHaveLength(reports)
 })
 
-test("a permission lost later opens the gate again, until it is dismissed", async () => {
+test("each permission lost later opens the gate again, until it is dismissed", async () => {
   await connectToLocalBackend()
   const main = mainWith(ALL_GRANTED_SNAPSHOT)
   const { result } = await showGate(DONE)
   await until(() => !result.current.isLoading)
-  await main.push("permission:state-changed", NO_MICROPHONE)
-  await main.push("permission:state-changed", ALL_GRANTED_SNAPSHOT)
-  expect(result.current).toMatchObject({ showOnboarding: true, permissionsOnly: true })
-  act(result.current.dismiss)
-  expect(result.current.showOnboarding).toBe(false)
+  for (let time = 0; time < 2; time++) {
+    await main.push("permission:state-changed", NO_MICROPHONE)
+    await main.push("permission:state-changed", ALL_GRANTED_SNAPSHOT)
+    expect(result.current).toMatchObject({ showOnboarding: true, permissionsOnly: true })
+    act(result.current.dismiss)
+    expect(result.current.showOnboarding).toBe(false)
+  }
 })
 
 test("a permission lost during the onboarding is asked for again when the onboarding ends", async () => {

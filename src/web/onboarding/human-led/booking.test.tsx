@@ -54,7 +54,7 @@ test("a booking and the choice of the web count as saved when only the answer wa
   expect(setupPath).toBe("web")
 })
 
-test("a booking that couldn't be saved is saved after a reload", async () => {
+test("a booking that couldn't be saved is saved after a reload, but not after another", async () => {
   const onSaved = vi.fn<(booking: OnboardingBookingWire) => void>()
   const first = await renderAppHook(() => useBookingSave(onSaved), { userId: SUNNIVA.id })
   first.controls.addFault({ method: "PUT", path: /booking$/, refuse: { status: 503 }, times: 2 })
@@ -65,7 +65,7 @@ test("a booking that couldn't be saved is saved after a reload", async () => {
   const { result } = await renderAppHook(() => useBookingSave(onSaved), first)
   await until(() => onSaved.mock.calls.length)
   expect(onSaved).toHaveBeenCalledExactlyOnceWith(first.world.onboarding.of(SUNNIVA.id).booking)
-  expect(result.current.state).toBe("idle")
+  expect([result.current.state, sessionStorage.length]).toEqual(["idle", 0])
 })
 
 test("a save times out after 15 seconds, and its late answer changes nothing", async () => {

@@ -6,31 +6,35 @@ import { installDesktop } from "#testing/page.ts"
 import { renderApp, renderAppHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { useUserEventsStream } from "../events/user-events-stream.ts"
-import { useAppendThreadEvent } from "../events/thread-event-log.ts"
+import { threadEventLog, useAppendThreadEvent, withEvent } from "../events/thread-event-log.ts"
 import { useThreadReadMarking } from "./use-thread-read-marking.ts"
 
 const USER_EVENTS = "/api/v1/threads/user-events"
+const NOON = "2026-01-15T12:00:00.000Z"
 
 const ThreadPage = ({ threadId }: { readonly threadId: string }) => {
   useThreadReadMarking(threadId)
   return null
 }
 
-test("in the desktop app a thread is marked read only once its window has the focus", async () => {
+test("in the desktop app a thread and its new replies are marked read only once the window has the focus", async () => {
   const backend = await connectToLocalBackend()
   const [passed, seen] = backend.world.threads.all.map(({ id }) => id)
-  const marksOf = (id: string | undefined) => backend.controls.requestsTo(`/api/v1/threads/${id}/read`).length
+  const marksOf = (id: string | undefined) =>
+    backend.controls.requestsTo(`/api/v1/threads/${id}/read`).map(({ body }) => body)
   installDesktop()
   const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false)
   onTestFinished(() => hasFocus.mockRestore())
 
-  const { rerender, unmount } = await renderApp(<ThreadPage threadId={passed!} />, { backend })
+  const { registry, rerender, unmount } = await renderApp(<ThreadPage threadId={passed!} />, { backend })
   rerender(<ThreadPage threadId={seen!} />)
+  const reply = { type: "thread_activity", threadId: seen!, lastMessageAt: NOON, fromOrvo: true } as const
+  act(() => registry.update(threadEventLog, (log) => withEvent(log, reply)))
   hasFocus.mockReturnValue(true)
   act(() => void window.dispatchEvent(new Event("focus")))
 
-  await expect.poll(() => marksOf(seen)).toBe(1)
-  expect(marksOf(passed)).toBe(0)
+  await expect.poll(() => marksOf(seen)).toEqual(["{}"])
+  expect(marksOf(passed)).toEqual([])
   // The hook cleans up in a microtask, which must run before the registry is disposed.
   await act(async () => unmount())
 })

@@ -43,7 +43,7 @@ const openCard = async () => {
   }
 }
 
-test("a longer answer streams in once for two clicks, and stays until the stored one takes its place", async () => {
+test("a longer answer streams in once for two clicks, and stays until the stored one takes its place; a second one shows, too", async () => {
   const { controls, drillDown, onRefreshMessages, rerender, result, stored, thread, world } = await openCard()
   world.companion.switches.tokenMs = 5
   drillDown()
@@ -68,6 +68,8 @@ test("a longer answer streams in once for two clicks, and stays until the stored
   ]).toEqual([null, true])
   rerender({ messages: stored() })
   expect(result.current.drillDownMessage).toBeNull()
+  drillDown()
+  expect(result.current.drillDownMessage).toMatchObject({ id: "pending-drill-down-2", content: "" })
 })
 
 test("the streamed answer gives way to its stored message, which can arrive before the stream's last events", async () => {
