@@ -39,6 +39,7 @@ const RULES: { readonly [Channel in Exclude<InvokeChannel, UpdaterChannel>]: Rul
   "sdk:ensure-ready": { accepts: "own page", neutral: {} },
   "onboarding:practice-capture-start": { accepts: "app frame", neutral: null },
   "onboarding:practice-capture-stop": { accepts: "app frame", neutral: {} },
+  "voice:state-changed": { accepts: "app frame", neutral: {}, sound: { active: true } },
   "recording-config:set": {
     accepts: "own page",
     neutral: {},

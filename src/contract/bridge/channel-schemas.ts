@@ -124,7 +124,7 @@ export const CHANNEL_SCHEMAS = {
   [IpcChannel.CaptureStateGet]: invoke(EmptyPayload, Schema.NullOr(CaptureSession)),
   [IpcChannel.SdkEnsureReady]: invoke(EmptyPayload, EmptyPayload),
   [IpcChannel.OnboardingCompleted]: invoke(EmptyPayload, EmptyPayload),
-  [IpcChannel.VoiceModeStateChanged]: unused(VoiceModeStateChangedPayload),
+  [IpcChannel.VoiceModeStateChanged]: invoke(VoiceModeStateChangedPayload, EmptyPayload),
   [IpcChannel.LaunchAtLoginSet]: invoke(LaunchAtLoginPayload, EmptyPayload),
   [IpcChannel.AppRelaunch]: invoke(EmptyPayload, AppRelaunchResponse),
   [IpcChannel.SettingsChanged]: invoke(EmptyPayload, EmptyPayload),

@@ -29,6 +29,7 @@ const withinDrainBudget = (step: Effect.Effect<void>, timedOut: string) =>
 export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
   const { apiClient, currentUserId, rendererPush, runFork } = deps
   const { monotonicNowMs = () => performance.now(), now = Date.now, scheduleTimeout = realTimeout } = deps
+  let isVoiceModeActive = false
   const log: WarningLogger = (message, error) =>
     void runFork(logWarning(message, error === undefined ? {} : { error: errorText(error) }))
 
@@ -98,6 +99,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
     notifyCallEnded: (payload) => rendererPush.send(IpcChannel.CallEnded, Schema.encodeSync(CallEndedPayload)(payload)),
     navigate: deps.navigateTo,
     hasToken: apiClient.hasToken,
+    isVoiceModeActive: () => isVoiceModeActive,
   })
   const runtime = makeRecordingRuntime({ ...deps, detector, orchestrator, bindings, health })
 
@@ -109,6 +111,10 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
         currentCaptureSession,
         monotonicNowMs,
         ensureSdkInitialized: runtime.ensureSdkInitialized,
+        setVoiceModeActive: (isActive) => {
+          isVoiceModeActive = isActive
+          orchestrator.decideAgain()
+        },
       }),
     catch: (error) => new BootstrapError({ message: `Failed to register call-pipeline handlers: ${String(error)}` }),
   })

@@ -142,6 +142,7 @@ export interface RequiredCollaborators {
   readonly reportCaptureStartFailure: (report: CaptureStartFailureReport) => void
 
   readonly hasToken: () => boolean
+  readonly isVoiceModeActive: () => boolean
   readonly currentUserId: () => string | null
   readonly isTrayStartDispatchPending: (calendarEventId: string) => boolean
   readonly runFork: RunFork

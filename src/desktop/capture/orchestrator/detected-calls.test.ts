@@ -233,7 +233,7 @@ test("a lookup that takes too long is reported, with the Zoom title read that th
   ])
 })
 
-test("the app stays idle while recording is switched off remotely", async () => {
+test("the app stays idle while recording is switched off remotely, or the user talks to the assistant", async () => {
   let isRecordingEnabled = false
   const switchedOff = await makePipelineRig({ isRecordingEnabled: () => isRecordingEnabled })
   await switchedOff.join(call("a", LINK_A), 60_000)
@@ -241,6 +241,14 @@ test("the app stays idle while recording is switched off remotely", async () => 
   isRecordingEnabled = true
   await switchedOff.advance(15_000)
   expect(switchedOff.traces()).toEqual(recordingOf("a", "session-1"))
+
+  const talking = await makePipelineRig()
+  const setVoiceMode = (active: boolean) => talking.invoke(IpcChannel.VoiceModeStateChanged, { payload: { active } })
+  await setVoiceMode(true)
+  await talking.join(call("a", LINK_A), 60_000)
+  expect(talking.traces()).toEqual(AT_REST)
+  await setVoiceMode(false)
+  expect(talking.traces()).toEqual(recordingOf("a", "session-1"))
 })
 
 test.each([

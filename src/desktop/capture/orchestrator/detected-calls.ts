@@ -78,6 +78,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
       isLinkAwaited: callBook.msUntilLinkIsMissing(call) > 0,
       isWindowOpen: phase.kind === "open",
       isRecordingEnabled: deps.isRecordingEnabled(),
+      isVoiceModeActive: deps.isVoiceModeActive(),
       isCapturePermitted: deps.permissions.captureBlocked() === null,
       isSdkReady: deps.isSdkReady() && state.asleepUntilMs === null,
       slot: slotFor(call),

@@ -29,6 +29,8 @@ export interface CallFacts {
   /** False while the call is without a window, which may open again. */
   readonly isWindowOpen: boolean
   readonly isRecordingEnabled: boolean
+  /** The user talks to the assistant in the web app. */
+  readonly isVoiceModeActive: boolean
   readonly isCapturePermitted: boolean
   /** False while the computer sleeps or the SDK restarts. */
   readonly isSdkReady: boolean
@@ -92,5 +94,6 @@ export const decideRecording = (facts: CallFacts): Reasoned => {
   if (facts.slot === "taken") return ["wait", "Detection held off — the recording slot is taken"]
   if (!facts.isAttemptDue) return ["wait", "Detection held off — the last attempt has just failed"]
   if (facts.wishedBy === "user") return ["record", "Recording a call that the user chose"]
+  if (facts.isVoiceModeActive) return ["wait", "Meeting detection suppressed — voice mode is active"]
   return reads === null ? ["read", "Deciding about a detected call"] : decideByReads(facts, reads)
 }

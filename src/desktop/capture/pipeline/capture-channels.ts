@@ -1,10 +1,11 @@
-import { Cause, Effect, Schema } from "effect"
+import { Cause, Effect, Result, Schema } from "effect"
 import type { CaptureError, CapturePermissionError } from "#contract/capture/capture-errors.ts"
 import { CaptureSession } from "#contract/capture/capture-session.ts"
 import type { AnswerOf, InvokeChannel } from "#contract/bridge/channel-schemas.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
-import type { RecordingTransitionResult } from "#contract/capture/recording-control.ts"
-import { errorText, logWarning } from "../../common/log-lines.ts"
+import { type RecordingTransitionResult, VoiceModeStateChangedPayload } from "#contract/capture/recording-control.ts"
+import { decodePayload, parseErrorShape } from "#contract/common/parse-error-shape.ts"
+import { errorText, logInfo, logWarning } from "../../common/log-lines.ts"
 import { logSafeUrl } from "../../common/log-safe-url.ts"
 import type { ChannelRegistry } from "../../platform/channel-registry.ts"
 import {
@@ -28,6 +29,7 @@ export interface CaptureChannelsDeps extends Omit<CaptureStartDeps, "orchestrato
   readonly currentCaptureSession: () => CaptureSession | null
   /** Returns whether the SDK is initialized afterwards. */
   readonly ensureSdkInitialized: Effect.Effect<boolean>
+  readonly setVoiceModeActive: (active: boolean) => void
   readonly runPromise: <A, E>(task: Effect.Effect<A, E>) => Promise<A>
 }
 
@@ -80,6 +82,15 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
 
   const startPractice = Effect.andThen(deps.ensureSdkInitialized, orchestrator.startManualCapture(null))
 
+  const setVoiceMode = (payload: unknown) =>
+    Result.match(decodePayload(VoiceModeStateChangedPayload)(payload), {
+      onFailure: (error) => logWarning("Rejected malformed VoiceModeStateChanged", { error: parseErrorShape(error) }),
+      onSuccess: ({ active }) => {
+        deps.setVoiceModeActive(active)
+        return logInfo("Voice mode state changed", { active })
+      },
+    })
+
   serve(IpcChannel.CaptureStart, isMainWindowFrame, START_FAILED, makeCaptureStartHandler(deps))
   serve(IpcChannel.CaptureStop, isMainWindowOnlyFrame, {}, () =>
     acknowledged(orchestrator.stopActiveRecording, "capture:stop failed"),
@@ -90,6 +101,7 @@ export const registerCaptureChannels = (deps: CaptureChannelsDeps): void => {
   serve(IpcChannel.PracticeCaptureStop, isMainWindowFrame, {}, () =>
     acknowledged(orchestrator.stopManualCapture, "practice-capture:stop failed"),
   )
+  serve(IpcChannel.VoiceModeStateChanged, isMainWindowFrame, {}, (payload) => Effect.as(setVoiceMode(payload), {}))
   serve(IpcChannel.RecordingStop, isMainWindowOnlyFrame, {}, () =>
     acknowledged(orchestrator.stopActiveRecording, "recording:stop failed"),
   )

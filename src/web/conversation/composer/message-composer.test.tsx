@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { installDesktop } from "#testing/page.ts"
+import { renderPageHook } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
 import { forgetUserStorage } from "#web/base/storage/persisted-atom.ts"
 import type { ComposerAttachment } from "./attachments/composer-attachment.ts"
@@ -13,6 +14,7 @@ import "./controls/plus-menu-content.tsx"
 import { readKeptDraft, returnToComposer } from "./kept-draft.ts"
 import { MessageComposer } from "./message-composer.tsx"
 import "./skills/composer-skills.tsx"
+import { useVoiceModality } from "./use-voice-modality.ts"
 
 const attachment = (status: ComposerAttachment["status"]): ComposerAttachment => ({
   id: status,
@@ -268,4 +270,12 @@ test.each([
   const clipboardData = { getData: () => text, files: [new File(["x"], "cells.png", { type: "image/png" })] }
   expect(fireEvent.paste(input(), { clipboardData })).toBe(count === 0)
   expect(onFileSelect).toHaveBeenCalledTimes(count)
+})
+
+test("a thread screen that goes away tells the desktop app that voice mode is off", async () => {
+  const { sent } = installDesktop()
+  const { unmount } = await renderPageHook(useVoiceModality)
+  expect(sent).toEqual([])
+  unmount()
+  expect(sent).toEqual([["voice:state-changed", { active: false }]])
 })

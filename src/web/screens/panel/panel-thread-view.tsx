@@ -10,6 +10,7 @@ import { preparedWorkKinds } from "#web/companion/stage/prepared-work.ts"
 import { useCallStage } from "#web/companion/stage/use-call-stage.ts"
 import { activeQuestionSequence } from "#web/conversation/cards/question-sequence.ts"
 import { focusActiveComposer } from "#web/conversation/composer/composer-focus.ts"
+import { useVoiceModality } from "#web/conversation/composer/use-voice-modality.ts"
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
 import { MessageAnnouncer } from "#web/conversation/messages/announcements/message-announcer.tsx"
 import { useMissedMessages } from "#web/conversation/thread/use-missed-messages.ts"
@@ -61,6 +62,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
   const messages = useMemo(() => toDisplayMessages(records), [records])
   const isReadByMainWindow = useAtomValue(threadInFocusAtom) === threadId
   const workspaceId = thread?.workspaceId ?? null
+  useVoiceModality()
 
   const stage = useCallStage(threadId)
   const isAgendaOn = useFeatureFlag(FEATURE_FLAGS.AGENDA_MODE_ENABLED)

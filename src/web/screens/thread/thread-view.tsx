@@ -4,6 +4,7 @@ import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import { activeQuestionSequence } from "#web/conversation/cards/question-sequence.ts"
 import { focusActiveComposer } from "#web/conversation/composer/composer-focus.ts"
+import { useVoiceModality } from "#web/conversation/composer/use-voice-modality.ts"
 import type { FirstTurnOptions } from "#web/conversation/engine/use-first-turn.ts"
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
 import type { MessageListProps } from "#web/conversation/messages/list/message-list.tsx"
@@ -66,6 +67,7 @@ export const ThreadView = (props: ThreadViewProps) => {
   })
   const { agent, displayMessages, handleSend } = conversation
   const { send } = useStableHandlers({ send: (text: string): boolean => handleSend(text) })
+  useVoiceModality()
 
   const [tools, tellTools] = useToldValue(threadId, NO_TOOLS)
   const { call, toVisibleMessages } = tools
