@@ -160,7 +160,7 @@ const makeDay = async (dice: (sides: number) => number) => {
 
   const beginAnother = async () => {
     const free = rooms.filter((room) => !open.includes(room))
-    if (open.length === 2) return null
+    if (free.length === 0) return null
     await rig.advance(UNTIL_FORGOTTEN_MS)
     const room = pick(free)
     await begin(room)
