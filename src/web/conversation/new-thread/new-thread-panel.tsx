@@ -1,6 +1,6 @@
 import type { ReactNode } from "react"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
-import { DropOverlay } from "../composer/attachments/drop-overlay.tsx"
+import { DropOverlayOnDemand } from "../composer/attachments/drop-overlay-on-demand.ts"
 import { MessageComposer } from "../composer/message-composer.tsx"
 import { type NewThreadStarter, QuickPrompts } from "./quick-prompts.tsx"
 import { startComposerProps, useStartThread } from "./use-start-thread.ts"
@@ -22,7 +22,7 @@ export const NewThreadPanel = ({ workspaceId = null, headerAction }: Props) => {
   return (
     <div className="flex flex-1 flex-col">
       <h1 className="sr-only">New thread</h1>
-      <DropOverlay isDragging={start.isDragging} />
+      <DropOverlayOnDemand isDragging={start.isDragging} />
       <div className="flex h-14 shrink-0 items-center justify-end px-5 max-md:hidden md:px-6">{headerAction}</div>
       <div className="flex flex-1 items-center justify-center p-5">
         <QuickPrompts onSelect={startWithPrompt} disabled={start.isCreating} />

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react"
-import { DropOverlay } from "#web/conversation/composer/attachments/drop-overlay.tsx"
+import { DropOverlayOnDemand } from "#web/conversation/composer/attachments/drop-overlay-on-demand.ts"
 import type { ThreadStart } from "#web/conversation/new-thread/use-start-thread.ts"
 import { HomeComposer } from "./home-composer.tsx"
 
@@ -19,7 +19,7 @@ interface Props {
 export const HomeLayout = ({ start, hasComposer, children }: Props) => (
   <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">
     {/* Without the composer, nothing would show what has become of a file. */}
-    <DropOverlay isDragging={start.isDragging && hasComposer} />
+    <DropOverlayOnDemand isDragging={start.isDragging && hasComposer} />
     <HomeColumn>{children}</HomeColumn>
     {hasComposer && (
       <div data-composer-foot className="shrink-0 px-5 pb-4 md:px-10 md:pb-6">

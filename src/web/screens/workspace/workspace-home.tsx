@@ -1,7 +1,7 @@
 import { useRef } from "react"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
 import { readyAttachments } from "#web/conversation/composer/attachments/composer-attachment.ts"
-import { DropOverlay } from "#web/conversation/composer/attachments/drop-overlay.tsx"
+import { DropOverlayOnDemand } from "#web/conversation/composer/attachments/drop-overlay-on-demand.ts"
 import { FinePrint } from "#web/conversation/composer/fine-print.tsx"
 import { MessageComposer } from "#web/conversation/composer/message-composer.tsx"
 import { startComposerProps, useStartThread } from "#web/conversation/new-thread/use-start-thread.ts"
@@ -35,7 +35,7 @@ export const WorkspaceHome = ({ workspaceId, workspaceName }: Props) => {
   )
   return (
     <div className="@container mx-auto flex min-h-full max-w-document flex-col gap-8">
-      <DropOverlay isDragging={isDragging} />
+      <DropOverlayOnDemand isDragging={isDragging} />
       <h1 className="type-greeting text-balance">Pick up where you left off</h1>
       {/* Keyed, so that a draft survives the change of order. */}
       {isMobile ? [input, cards] : [cards, input]}

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import { questionSequenceKey } from "#web/conversation/cards/question-sequence.ts"
-import { DropOverlay } from "#web/conversation/composer/attachments/drop-overlay.tsx"
+import { DropOverlayOnDemand } from "#web/conversation/composer/attachments/drop-overlay-on-demand.ts"
 import { useWindowFileDrop } from "#web/conversation/composer/attachments/use-window-file-drop.ts"
 import { FinePrint } from "#web/conversation/composer/fine-print.tsx"
 import { ModalityComposer } from "#web/conversation/composer/modality-composer.tsx"
@@ -34,7 +34,7 @@ export const ThreadComposer = (props: Props) => {
 
   return (
     <div data-composer-foot className="shrink-0 px-4 pb-3 md:px-10 @max-md/conversation:px-4">
-      <DropOverlay isDragging={isDragging} />
+      <DropOverlayOnDemand isDragging={isDragging} />
       <div className="mx-auto flex max-w-document flex-col gap-3">
         {sequence && (
           <QuestionSequenceCard
