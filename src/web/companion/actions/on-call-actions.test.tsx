@@ -212,7 +212,7 @@ describe("from the pill", () => {
     const releases = [controls.hold({ path: ACTIONS })]
     await pressPill("recap")
     await until(() => controls.requestsTo(ACTIONS).length === 1)
-    rerender({ companionSessionId: "next" })
+    rerender({ botSessionId: "next" })
     rerender({})
     releases.push(controls.hold({ path: ACTIONS }))
     act(() => void result.current.runQuickAction("what-next"))

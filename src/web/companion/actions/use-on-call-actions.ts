@@ -39,8 +39,6 @@ export type NoticeHandler = (notice: string, reason: OnCallActionReason | undefi
 
 export interface OnCallActionsOptions {
   readonly botSessionId: string | null
-  /** Takes the place of `botSessionId`. */
-  readonly companionSessionId?: string | null | undefined
   readonly threadId: string
   /** The stored ones. */
   readonly messages: ReadonlyArray<Turn>
@@ -65,8 +63,7 @@ const NO_LINES = { keys: new Set() as ReadonlySet<string>, messageIds: new Map()
 
 /** The quick actions of a thread during a call, with their pending turns. Those that the call pill starts show too. */
 export const useOnCallActions = (options: OnCallActionsOptions) => {
-  const { botSessionId, companionSessionId = null, messages, threadId } = options
-  const sessionId = companionSessionId ?? botSessionId
+  const { botSessionId: sessionId, messages, threadId } = options
   const latest = useRef(options)
   useLayoutEffect(() => {
     latest.current = options

@@ -12,7 +12,6 @@ import { useThreadCallSessionId } from "#web/companion/session/use-thread-call-s
 import { useCallStage } from "#web/companion/stage/use-call-stage.ts"
 import { useLiveCallSuggestionThreadSync } from "#web/companion/suggestions/use-live-call-suggestion-thread-sync.ts"
 import type { AgendaState } from "#web/library/agenda/use-meeting-agenda.ts"
-import { useActiveMeeting } from "#web/meetings/live/use-active-meeting.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { pendingCardMessage } from "./card-message.ts"
 import { composerStageOf, type ThreadCall } from "./thread-call.ts"
@@ -53,7 +52,6 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
   const callState = callStateOf(session, isEnded)
   const liveSessionId = callState === "live" ? sessionId : null
   const capture = useCaptureIndicator(threadId, stage.mode)
-  const { activeMeeting } = useActiveMeeting()
   const callStartedAt = session?.startedAt ?? null
   // The panel opens only for a running call, so it doesn't wait until the stage is known.
   const isPanel = surface === "panel"
@@ -86,8 +84,7 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
     threadId,
     messages,
     onRefreshMessages,
-    botSessionId: activeMeeting?.threadId === threadId ? activeMeeting.sourceSessionId : null,
-    companionSessionId: sessionId,
+    botSessionId: sessionId,
     onQuickActionCard: markHasTranscript,
     captureCardMeta,
   })
