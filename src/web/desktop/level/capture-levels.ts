@@ -34,7 +34,8 @@ export const activityLevelOf = ({ text }: Pick<TranscriptStreamEntry, "text">): 
 const transcriptEntriesOf = Atom.family((sessionId: string) =>
   sharedStream<TranscriptStreamEntry>({
     connect: ({ onEvent, ...callbacks }) => subscribeTranscriptStream(sessionId, { ...callbacks, onEntry: onEvent }),
-    retry: null,
+    // Not null, which would keep the connection while the page is hidden, also where connections are few.
+    retry: { firstMs: 0, maxMs: 0, shouldRetry: () => false },
   }),
 )
 
