@@ -8,6 +8,7 @@ import { makeTaskGroup } from "../common/task-group.ts"
 import type { RunFork } from "../common/run-fork.ts"
 import type { ApiClient } from "../shell/backend/api-client.ts"
 import type { SessionManager } from "../shell/session/session-manager.ts"
+import type { MeetingCallIntentRegistry } from "./call-cards/meeting-call-intent-registry.ts"
 import { makeSettingMirror } from "./setting-mirror.ts"
 import type { NotificationManager } from "./windows/notification-manager.ts"
 
@@ -16,6 +17,7 @@ const SETTLING_TIME = "5 seconds"
 
 export interface UnrecordedCallNoticeDeps {
   readonly detector: Pick<MeetingDetector, "onWindowsChanged" | "openWindows">
+  readonly callIntents: Pick<MeetingCallIntentRegistry, "get">
   readonly isRecordingActive: () => boolean
   readonly sessionManager: Pick<SessionManager, "getSessionStatus">
   readonly isSignedOutByUser: () => boolean
