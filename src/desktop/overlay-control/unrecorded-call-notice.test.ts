@@ -1,6 +1,6 @@
 import { Effect } from "effect"
 import { expect, test } from "vitest"
-import { call, LINK_B } from "../capture/pipeline/pipeline.fixture.ts"
+import { call, LINK_A, LINK_B } from "../capture/pipeline/pipeline.fixture.ts"
 import { makeReadyRig, type RuntimeRig } from "../shell/runtime/runtime.fixture.ts"
 
 type Change = (rig: Rig) => unknown
@@ -34,6 +34,17 @@ const botRecords: Change = (rig) => {
 }
 const meetingIsNotRecorded: Change = (rig) =>
   (rig.server.resolution = { _tag: "matched", calendarEventId: "a", perMeetingOverride: "do_not_record" })
+const userOnlyJoins: Change = ({ callIntents, now }) =>
+  callIntents.set(
+    { calendarEventId: "a", meetingLink: LINK_A, seriesId: null },
+    { kind: "declined", offered: "local_recording" },
+    now() + 60_000,
+  )
+const userStops: Change = async (rig) => {
+  await rig.joinCall()
+  await rig.tell("recording:stop")
+  rig.sdk.endCall("w")
+}
 
 test.each<[string | undefined, string, ReadonlyArray<Change>]>([
   ["Sign in to start transcribing.", "the session has ended by itself", [sessionEnds]],
@@ -42,6 +53,8 @@ test.each<[string | undefined, string, ReadonlyArray<Change>]>([
   [undefined, "the user has signed out", [microphoneIsDenied, userSignsOut]],
   [undefined, "the bot records the user's calls", [botRecords, sessionEnds]],
   [undefined, "the meeting is set to Don't record", [meetingIsNotRecorded, microphoneIsDenied]],
+  [undefined, "the user has chosen Join call", [userOnlyJoins, microphoneIsDenied]],
+  [undefined, "the user has stopped its recording before", [userStops, microphoneIsDenied]],
 ])("a call begins: the notice is %j when %s", async (body, _when, changes) => {
   const rig = await makeRig()
   for (const change of changes) await change(rig)
@@ -67,12 +80,17 @@ test("the notice comes once for each call, and not for one whose recording ends"
   expect(await notices()).toBe(0)
   rig.sdk.startCall(call("next", LINK_B))
   expect(await notices()).toBe(1)
+  rig.sdk.startCall(call("second-window", null))
+  rig.sdk.emit("meeting-updated", { window: call("second-window", LINK_B).window })
+  expect(await notices()).toBe(0)
+  rig.sdk.endCall("second-window")
   rig.sdk.endCall("next")
   rig.sdk.startCall(call("other-window", null))
   expect(await notices()).toBe(0)
   rig.sdk.endCall("other-window")
+  expect(await notices()).toBe(0)
   rig.sdk.endCall("w")
-  await rig.advance(10_000)
+  await rig.advance(3000)
   rig.sdk.startCall(call("w", null))
   expect(await notices()).toBe(1)
 })

@@ -1,13 +1,14 @@
 import { Effect } from "effect"
 import { type RecordingMode, resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
 import { manualStartBlockedContent, type NoticeContent, OUTDATED_APP_CONTENT } from "#contract/capture/start-refusal.ts"
-import { provablyDifferentCall } from "#contract/meeting-link/meeting-key.ts"
+import type { CallOrchestrator } from "../capture/orchestrator/call-orchestrator.ts"
 import type { PermissionService } from "../capture/permissions/permission-service.ts"
 import type { CallWindow, MeetingDetector } from "../capture/sdk/recall-meeting-detector.ts"
 import { makeTaskGroup } from "../common/task-group.ts"
 import type { RunFork } from "../common/run-fork.ts"
 import type { ApiClient } from "../shell/backend/api-client.ts"
 import type { SessionManager } from "../shell/session/session-manager.ts"
+import type { MeetingCallIntentRegistry } from "./call-cards/meeting-call-intent-registry.ts"
 import { makeSettingMirror } from "./setting-mirror.ts"
 import type { NotificationManager } from "./windows/notification-manager.ts"
 
@@ -15,8 +16,9 @@ import type { NotificationManager } from "./windows/notification-manager.ts"
 const SETTLING_TIME = "5 seconds"
 
 export interface UnrecordedCallNoticeDeps {
-  readonly detector: Pick<MeetingDetector, "onWindowsChanged" | "openWindows">
-  readonly isRecordingActive: () => boolean
+  readonly detector: Pick<MeetingDetector, "onWindowsChanged">
+  readonly orchestrator: Pick<CallOrchestrator, "callBook">
+  readonly callIntents: Pick<MeetingCallIntentRegistry, "get">
   readonly sessionManager: Pick<SessionManager, "getSessionStatus">
   readonly isSignedOutByUser: () => boolean
   readonly isUpdateRequired: () => boolean
@@ -32,14 +34,15 @@ export interface UnrecordedCallNoticeDeps {
  * so: the main window, which shows the same, is usually closed.
  */
 export const makeUnrecordedCallNotice = (deps: UnrecordedCallNoticeDeps) => {
+  const { callBook } = deps.orchestrator
   const look = makeTaskGroup(deps.runFork)
   const recordingMode = makeSettingMirror({
     initial: null,
     readSetting: Effect.map(deps.readSettings, (settings) => settings.recordingMode),
     failureText: "Failed to read the recording mode for the notice about unrecorded calls",
   })
-  /** The call that was last judged, until it has ended. */
-  let known: { readonly link: string | null } | null = null
+  /** Of the call that was last judged. Later calls have higher keys. */
+  let lastKey = 0
 
   const missing = (): NoticeContent | null => {
     if (deps.sessionManager.getSessionStatus() === "unauthenticated") {
@@ -50,7 +53,7 @@ export const makeUnrecordedCallNotice = (deps: UnrecordedCallNoticeDeps) => {
     return permission && manualStartBlockedContent("permission_missing", permission)
   }
 
-  /** Whether the settings rule out a recording on this computer. Without a session, only the last known mode counts. */
+  /** Whether the settings or "Join call" rule out a recording here. Without a session, the last known mode counts. */
   const isUnwanted = ({ link, title }: CallWindow) =>
     deps.apiClient
       .resolveDesktopCall({
@@ -61,23 +64,29 @@ export const makeUnrecordedCallNotice = (deps: UnrecordedCallNoticeDeps) => {
         context: "detection",
       })
       .pipe(
-        Effect.map((answer) => (answer._tag === "matched" ? answer.perMeetingOverride : null)),
-        Effect.orElseSucceed(() => null),
+        Effect.filterOrFail((answer) => answer._tag === "matched"),
+        Effect.orElseSucceed(() => ({ calendarEventId: null, perMeetingOverride: null })),
         Effect.map(
-          (override) => (resolveEffectiveMode(recordingMode.current(), override) ?? "notetaker") !== "notetaker",
+          ({ calendarEventId, perMeetingOverride }) =>
+            (resolveEffectiveMode(recordingMode.current(), perMeetingOverride) ?? "notetaker") !== "notetaker" ||
+            deps.callIntents.get({ calendarEventId, meetingLink: link })?.kind === "declined",
         ),
       )
 
   const judge = Effect.gen(function* () {
     yield* Effect.sleep(SETTLING_TIME)
-    const call = deps.detector.openWindows()?.at(-1) ?? null
-    const isNew = call !== null && (known === null || provablyDifferentCall(known.link, call.link))
-    const notice = isNew && !deps.isRecordingActive() ? missing() : null
-    if (notice !== null && !(yield* isUnwanted(call!))) deps.notifications.notify("manual_start_blocked", notice)
-    known = call && { link: call.link ?? known?.link ?? null }
+    const call = callBook.newest()
+    const window = callBook.windowOf(call)
+    if (call === null || window === null) return
+    const isNew = Math.min(call.key, ...call.formerKeys) > lastKey
+    const notice = isNew && call.choice === null ? missing() : null
+    if (notice !== null && !(yield* isUnwanted(window))) deps.notifications.notify("manual_start_blocked", notice)
+    lastKey = call.key
   })
 
   const unsubscribe = deps.detector.onWindowsChanged(() => {
+    // A window that has just replaced another one may count as another call, if it has no link.
+    if (callBook.find(lastKey)?.phase.kind === "closing") lastKey = callBook.newest()!.key
     look.interrupt()
     look.start(judge)
   })

@@ -73,6 +73,8 @@ export const makeCallOrchestrator = (collaborators: RequiredCollaborators & Part
   const activeCallTarget = (): CallTarget | null => (slot.isOwnerAway() ? null : state.lastCallPanel)
 
   return {
+    /** For other services to read which call the user is in, and what was chosen for it. */
+    callBook,
     /** To be run before detection starts. */
     restoreRefusals: callBook.restore,
     start: detections.start,

@@ -248,6 +248,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     ...surfaces,
     ...pipeline,
     apiClient,
+    callIntents,
     permissions,
     readSettings,
     isUpdateRequired: updaterSession.isForcedUpgradeActive,

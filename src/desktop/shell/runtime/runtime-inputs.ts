@@ -71,6 +71,7 @@ interface GivenInputs extends TrayInputs, Omit<DesktopStores, "windowStateStore"
   readonly installRecovery?: AutoUpdaterHookDependencies["installRecovery"]
   readonly moveToApplicationsFolder: AutoUpdaterHookDependencies["moveToApplicationsFolder"]
 
+  readonly monotonicNowMs?: () => number
   readonly scheduleTimeout: Schedule
   readonly runFork: RunFork
   readonly runPromise: <A, E>(task: Effect.Effect<A, E>) => Promise<A>

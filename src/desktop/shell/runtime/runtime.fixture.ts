@@ -99,6 +99,7 @@ export const makeRuntimeRig = (overrides: Partial<DesktopRuntimeInputs> = {}, ti
     updaterModeResolution: { _tag: "AutoStage" },
     moveToApplicationsFolder: () => {},
     now,
+    monotonicNowMs: now,
     scheduleTimeout,
     scheduleInterval,
     runFork,
