@@ -29,7 +29,7 @@ export interface CallFacts {
   /** False while the call is without a window, which may open again. */
   readonly isWindowOpen: boolean
   readonly isRecordingEnabled: boolean
-  /** The user talks to the assistant in the web app. */
+  /** The user talks to the assistant in the web app. What is recorded already goes on. */
   readonly isVoiceModeActive: boolean
   readonly isCapturePermitted: boolean
   /** False while the computer sleeps or the SDK restarts. */
@@ -94,6 +94,7 @@ export const decideRecording = (facts: CallFacts): Reasoned => {
   if (facts.slot === "taken") return ["wait", "Detection held off — the recording slot is taken"]
   if (!facts.isAttemptDue) return ["wait", "Detection held off — the last attempt has just failed"]
   if (facts.wishedBy === "user") return ["record", "Recording a call that the user chose"]
-  if (facts.isVoiceModeActive) return ["wait", "Meeting detection suppressed — voice mode is active"]
+  if (facts.isVoiceModeActive && facts.wishedBy === null)
+    return ["wait", "Meeting detection suppressed — voice mode is active"]
   return reads === null ? ["read", "Deciding about a detected call"] : decideByReads(facts, reads)
 }
