@@ -58,11 +58,12 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
   /** A stop that fails is retried. */
   const isStopping = (): boolean => state.inFlightStop !== null || state.stopRetryLoop.isRunning()
 
+  /** It is free for a call that was joined after the recorded one. */
   const slotFor = ({ order }: OpenCall): CallFacts["slot"] => {
     if (!slot.isTaken()) return "free"
     if (startedWithoutCall() !== null) return "without_call"
     const recorded = callBook.find(state.slotCallKey)
-    return !isStopping() && recorded !== null && recorded.order < order ? "earlier_call" : "taken"
+    return !isStopping() && recorded !== null && recorded.order < order ? "free" : "taken"
   }
 
   const judge = (call: OpenCall, reads: CallReads | null, runsOver = false) => {

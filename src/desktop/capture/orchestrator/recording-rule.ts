@@ -34,11 +34,8 @@ export interface CallFacts {
   readonly isCapturePermitted: boolean
   /** False while the computer sleeps or the SDK restarts. */
   readonly isSdkReady: boolean
-  /**
-   * - "earlier_call": another call is recorded that was joined before. This one may take its place
-   * - "without_call": a recording runs that was started without a call. A planned call may take its place
-   */
-  readonly slot: "earlier_call" | "free" | "taken" | "without_call"
+  /** "without_call": a recording runs that was started without a call. A planned call may take its place. */
+  readonly slot: "free" | "taken" | "without_call"
   /** Whether enough time has passed since the last attempt that failed. */
   readonly isAttemptDue: boolean
   /** Null until they are read. They are read only if everything else allows a recording. */
