@@ -205,10 +205,10 @@ export const makeStartRequests = (
       sessionRequired: true,
     })
     if (result.kind !== "started") return yield* blockedBy(result, start)
-    // Also if the user had joined the call without Orvo.
-    for (const id of [meeting?.id, callBook.find(state.slotCallKey)?.meeting?.id]) {
-      if (id != null) deps.callIntents.clear({ calendarEventId: id })
-    }
+    // Also if the user had joined the call without Orvo, or is just joining it.
+    const found = callBook.find(state.slotCallKey)?.meeting ?? null
+    for (const id of [meeting?.id, found?.id]) if (id != null) deps.callIntents.clear({ calendarEventId: id })
+    if (found === null) deps.callIntents.clearDeclined()
     return { outcome: "started", session: result.session }
   })
 
