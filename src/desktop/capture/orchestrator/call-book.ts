@@ -114,6 +114,7 @@ export const makeCallBook = (deps: Deps) => {
     newest,
     /** The same, but if its window has just closed and another call is open, that one. */
     open: (): OpenCall | null => openCalls.openCalls(calls).find(({ phase }) => phase.kind === "open") ?? newest(),
+    isMeetingOpen: (id: string): boolean => openCalls.openCalls(calls).some(({ meeting }) => meeting?.id === id),
     candidates,
     isCandidate: (key: number | null): boolean => candidates().some((call) => isSame(call.key, key)),
     find,

@@ -58,11 +58,12 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
   /** A stop that fails is retried. */
   const isStopping = (): boolean => state.inFlightStop !== null || state.stopRetryLoop.isRunning()
 
+  /** It is free for a call that was joined after the recorded one. */
   const slotFor = ({ order }: OpenCall): CallFacts["slot"] => {
     if (!slot.isTaken()) return "free"
     if (startedWithoutCall() !== null) return "without_call"
     const recorded = callBook.find(state.slotCallKey)
-    return !isStopping() && recorded !== null && recorded.order < order ? "earlier_call" : "taken"
+    return !isStopping() && recorded !== null && recorded.order < order ? "free" : "taken"
   }
 
   const judge = (call: OpenCall, reads: CallReads | null, runsOver = false) => {
@@ -138,21 +139,17 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
 
     const identified = yield* lookup.identify(call, window)
     const undecided = yield* intents.applyIntents(identified)
-    if (undecided === null) {
-      // A request may have become the choice for this call.
-      isAskedAgain ||= callBook.choiceFor(call.key) !== call.choice
-      return NEXT_LOOK_MS
-    }
-    if (undecided.userDeclined) callBook.refuse(call.key, "dismissal")
-
-    const { resolution } = undecided
     const informed = callBook.find(call.key)
-    if (informed?.links.length !== call.links.length) {
-      // The link has come meanwhile, and may show that this is another meeting.
+    if (informed?.links.length !== call.links.length || informed.choice !== call.choice) {
+      // The link has come meanwhile, and may show that this is another meeting, or the user has started its recording.
       isAskedAgain = true
       return NEXT_LOOK_MS
     }
-    const known = lookup.noteFound(informed, resolution)
+    if (undecided === null) return NEXT_LOOK_MS
+    if (undecided.userDeclined) callBook.refuse(call.key, "dismissal")
+
+    const { resolution } = undecided
+    const known = lookup.noteFound(callBook.find(call.key) ?? informed, resolution)
     const { meeting } = known
     const earlier = startedWithoutCall()
     const overlap = earlier && meeting && resolveOverlap(earlier, known, meeting, deps.monotonicNowMs())

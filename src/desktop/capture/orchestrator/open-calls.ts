@@ -401,16 +401,21 @@ export const resolveOverlap = (
   nowMs: number,
 ): "go_on" | "join" | "replace" => {
   const isJoining = call.beganAtMs - earlier.beganAtMs <= JOINING_MS
-  const { calendarEventId, threadId } = earlier.choice.plan
+  const { atMs, plan } = earlier.choice
+  const { calendarEventId, threadId } = plan
   if (found.id !== null && calendarEventId !== null) return found.id === calendarEventId ? "join" : "replace"
-  if (found.id !== null) return isJoining && (threadId !== null || !isRecordedHere(found)) ? "join" : "replace"
+  const wasRefused = call.choice?.kind === "no" && call.choice.atMs < atMs
+  const isOnlyWishedByUser = wasRefused || !isRecordedHere(found)
+  if (found.id !== null) return isJoining && (threadId !== null || isOnlyWishedByUser) ? "join" : "replace"
   return isJoining && nowMs - call.beganAtMs >= RINGING_MS ? "join" : "go_on"
 }
 
 /** The call goes on with a recording that was started for it. */
 export const continueRecording = (calls: Calls, key: number, earlier: RecordingWithoutCall): Calls =>
-  calls.map((call) =>
-    call.key === key ? { ...call, formerKeys: [...call.formerKeys, earlier.key], choice: earlier.choice } : call,
+  setChoice(
+    calls.map((call) => (call.key === key ? { ...call, formerKeys: [...call.formerKeys, earlier.key] } : call)),
+    key,
+    earlier.choice,
   )
 
 /** Whether its recording mode has it recorded by this computer. */

@@ -49,6 +49,7 @@ test.each<[string, Decision, Partial<CallFacts>]>([
   ["a call whose last attempt has just failed", "wait", { isAttemptDue: false, wishedBy: "user" }],
   ["a call whose recording broke off", "record", { wishedBy: "user" }],
   ["a call whose automatic recording broke off", "read", { wishedBy: "settings" }],
+  ["that call during voice mode", "read", { wishedBy: "settings", isVoiceModeActive: true }],
   ["that call, if it is still to be recorded", "record", { wishedBy: "settings", reads: UNPLANNED }],
   ["that call, if not", "skip", { wishedBy: "settings", reads: { ...MEETING, mode: "do_not_record" } }],
   ["a meeting of the calendar", "record", { reads: MEETING }],

@@ -29,16 +29,13 @@ export interface CallFacts {
   /** False while the call is without a window, which may open again. */
   readonly isWindowOpen: boolean
   readonly isRecordingEnabled: boolean
-  /** The user talks to the assistant in the web app. */
+  /** The user talks to the assistant in the web app. What is recorded already goes on. */
   readonly isVoiceModeActive: boolean
   readonly isCapturePermitted: boolean
   /** False while the computer sleeps or the SDK restarts. */
   readonly isSdkReady: boolean
-  /**
-   * - "earlier_call": another call is recorded that was joined before. This one may take its place
-   * - "without_call": a recording runs that was started without a call. A planned call may take its place
-   */
-  readonly slot: "earlier_call" | "free" | "taken" | "without_call"
+  /** "without_call": a recording runs that was started without a call. A planned call may take its place. */
+  readonly slot: "free" | "taken" | "without_call"
   /** Whether enough time has passed since the last attempt that failed. */
   readonly isAttemptDue: boolean
   /** Null until they are read. They are read only if everything else allows a recording. */
@@ -94,6 +91,7 @@ export const decideRecording = (facts: CallFacts): Reasoned => {
   if (facts.slot === "taken") return ["wait", "Detection held off — the recording slot is taken"]
   if (!facts.isAttemptDue) return ["wait", "Detection held off — the last attempt has just failed"]
   if (facts.wishedBy === "user") return ["record", "Recording a call that the user chose"]
-  if (facts.isVoiceModeActive) return ["wait", "Meeting detection suppressed — voice mode is active"]
+  if (facts.isVoiceModeActive && facts.wishedBy === null)
+    return ["wait", "Meeting detection suppressed — voice mode is active"]
   return reads === null ? ["read", "Deciding about a detected call"] : decideByReads(facts, reads)
 }

@@ -57,6 +57,8 @@ export interface MeetingCallIntentRegistry {
   readonly clearStartsFor: (lookup: IntentLookup) => ReadonlyArray<StartIntentEntry>
   readonly spendStarts: (isSpent: (entry: StartIntentEntry) => boolean) => ReadonlyArray<StartIntentEntry>
   readonly dueStartsOnLink: (meetingLink: string) => ReadonlyArray<StartIntentEntry>
+  /** Forgets that the user has turned down the recording of any meeting. */
+  readonly clearDeclined: () => void
   /** Whether the user has turned down the recording of any meeting on the link since then. */
   readonly hasDeclinedOnLink: (meetingLink: string, sinceMs: number) => boolean
   /** Increases with every `clearAll`, so that a start in progress can detect that its session has ended. */
@@ -112,11 +114,11 @@ export const makeMeetingCallIntentRegistry = ({
       .filter(({ intent, key }) => intent.startsAtMs <= horizon && linksMatch(key.meetingLink, meetingLink))
   }
 
+  const isDeclined = ({ intent }: MeetingCallIntentEntry): boolean =>
+    intent.kind === "declined" && !decidesNothingAtDetection(intent)
+
   const declinedAmong = (entries: ReadonlyArray<MeetingCallIntentEntry>, meetingLink: string) =>
-    entries.filter(
-      ({ intent, key }) =>
-        intent.kind === "declined" && !decidesNothingAtDetection(intent) && linksMatch(key.meetingLink, meetingLink),
-    )
+    entries.filter((entry) => isDeclined(entry) && linksMatch(entry.key.meetingLink, meetingLink))
 
   const match: MeetingCallIntentRegistry["match"] = ({ calendarEventId, meetingLink }) => {
     const entries = liveEntries()
@@ -159,6 +161,9 @@ export const makeMeetingCallIntentRegistry = ({
       ),
     spendStarts,
     dueStartsOnLink: (meetingLink) => dueAmong(liveEntries(), meetingLink),
+    clearDeclined: () => {
+      for (const { key } of liveEntries().filter(isDeclined)) remove(key.calendarEventId)
+    },
     hasDeclinedOnLink: (meetingLink, sinceMs) =>
       declinedAmong(liveEntries(), meetingLink).some(({ armedAtMs }) => armedAtMs >= sinceMs),
     epoch: () => epoch,

@@ -22,6 +22,7 @@ export const useThreadStart = (threadId: string | null): ThreadStartContext | nu
     threadId: ThreadId.make(threadId),
     calendarEventId,
     seriesId: meeting?.seriesId ?? null,
-    meetingLink: meeting?.meetingLink ?? null,
+    // Once its meeting is over, the start must not wait for the next call on that link.
+    meetingLink: meeting && !ended.includes(meeting) ? meeting.meetingLink : null,
   }
 }
