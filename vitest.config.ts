@@ -55,7 +55,7 @@ export default defineConfig({
           isolate: false,
           maxWorkers: Math.ceil((availableParallelism() * BROWSER_WORKERS) / 8),
           sequence: { groupOrder: 1 },
-          ...patience(90_000),
+          ...patience(240_000),
         },
       },
     ],

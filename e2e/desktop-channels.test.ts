@@ -217,52 +217,48 @@ const startDuringCall = async (orvo: Orvo) => {
   }
 }
 
-test(
-  "foreign senders and malformed payloads have no effect on any channel of the running app",
-  { timeout: 90_000 },
-  async ({ orvo }) => {
-    const { ownerOf, refusedBy, send, state } = await startDuringCall(orvo)
-    const before = await state()
-    expect(before).toMatchObject({
-      recordings: [expect.any(String)],
-      session: { status: "authenticated" },
-      crashes: null,
-    })
+test("foreign senders and malformed payloads have no effect on any channel of the running app", async ({ orvo }) => {
+  const { ownerOf, refusedBy, send, state } = await startDuringCall(orvo)
+  const before = await state()
+  expect(before).toMatchObject({
+    recordings: [expect.any(String)],
+    session: { status: "authenticated" },
+    crashes: null,
+  })
 
-    const unhandled = Object.values(IpcChannel).filter((channel) => !(channel in RULES))
-    expect(unhandled.length + rules.length).toBe(97)
-    for (const channel of unhandled) {
-      const { answer } = await send(ownerOf("settings:changed"), channel, {})
-      expect.soft({ channel, answer }).toEqual({ channel, answer: failing("No handler registered") })
-    }
+  const unhandled = Object.values(IpcChannel).filter((channel) => !(channel in RULES))
+  expect(unhandled.length + rules.length).toBe(97)
+  for (const channel of unhandled) {
+    const { answer } = await send(ownerOf("settings:changed"), channel, {})
+    expect.soft({ channel, answer }).toEqual({ channel, answer: failing("No handler registered") })
+  }
 
-    for (const [channel, { accepts, neutral, sound = {} }] of rules) {
-      for (const sender of refusedBy(channel, accepts)) {
-        const outcome = await send(sender, channel, sound)
-        expect.soft({ channel, sender, ...outcome }).toEqual({ channel, sender, answer: neutral, refusals: 1 })
-      }
+  for (const [channel, { accepts, neutral, sound = {} }] of rules) {
+    for (const sender of refusedBy(channel, accepts)) {
+      const outcome = await send(sender, channel, sound)
+      expect.soft({ channel, sender, ...outcome }).toEqual({ channel, sender, answer: neutral, refusals: 1 })
     }
+  }
 
-    for (const [channel, { neutral, malformed = neutral, sound }] of rules.filter(([, rule]) => rule.sound)) {
-      expect(Schema.decodeUnknownExit(CHANNEL_SCHEMAS[channel].payload)(sound)._tag).toBe("Success")
-      for (const payload of malformedLike(sound)) {
-        const { answer } = await send(ownerOf(channel), channel, payload)
-        expect.soft({ channel, payload, answer }).toEqual({ channel, payload, answer: malformed })
-      }
+  for (const [channel, { neutral, malformed = neutral, sound }] of rules.filter(([, rule]) => rule.sound)) {
+    expect(Schema.decodeUnknownExit(CHANNEL_SCHEMAS[channel].payload)(sound)._tag).toBe("Success")
+    for (const payload of malformedLike(sound)) {
+      const { answer } = await send(ownerOf(channel), channel, payload)
+      expect.soft({ channel, payload, answer }).toEqual({ channel, payload, answer: malformed })
     }
-    expect(await state()).toEqual(before)
+  }
+  expect(await state()).toEqual(before)
 
-    // The other channels ignore their payload, so a malformed one must be served. In reverse order, because a stop
-    // closes the panel.
-    for (const [channel, { sound }] of rules.toReversed()) {
-      if (sound || channel === "auth:logout" || channel === "app:relaunch") continue
-      const { answer, refusals } = await send(ownerOf(channel), channel, [Number.NaN])
-      const isAnswer = Schema.decodeUnknownExit(CHANNEL_SCHEMAS[channel].answer)(answer)._tag === "Success"
-      expect.soft({ channel, answer, isAnswer, refusals }).toEqual({ channel, answer, isAnswer: true, refusals: 0 })
-      expect.soft({ channel, answer }).not.toHaveProperty("answer.failed")
-    }
-    expect(await send(ownerOf("auth:logout"), "auth:logout", [Number.NaN])).toEqual({ answer: {}, refusals: 0 })
-    const { answer } = await send(ownerOf("app:relaunch"), "app:relaunch", [Number.NaN])
-    expect(answer).toEqual({ status: expect.stringMatching(/^(relaunching|recording-active)$/) })
-  },
-)
+  // The other channels ignore their payload, so a malformed one must be served. In reverse order, because a stop
+  // closes the panel.
+  for (const [channel, { sound }] of rules.toReversed()) {
+    if (sound || channel === "auth:logout" || channel === "app:relaunch") continue
+    const { answer, refusals } = await send(ownerOf(channel), channel, [Number.NaN])
+    const isAnswer = Schema.decodeUnknownExit(CHANNEL_SCHEMAS[channel].answer)(answer)._tag === "Success"
+    expect.soft({ channel, answer, isAnswer, refusals }).toEqual({ channel, answer, isAnswer: true, refusals: 0 })
+    expect.soft({ channel, answer }).not.toHaveProperty("answer.failed")
+  }
+  expect(await send(ownerOf("auth:logout"), "auth:logout", [Number.NaN])).toEqual({ answer: {}, refusals: 0 })
+  const { answer } = await send(ownerOf("app:relaunch"), "app:relaunch", [Number.NaN])
+  expect(answer).toEqual({ status: expect.stringMatching(/^(relaunching|recording-active)$/) })
+})

@@ -1,13 +1,11 @@
 import type { Page } from "playwright-core"
-import { expect, vi } from "vitest"
+import { expect } from "vitest"
 import { TEODOR } from "#local/backend/team/individuals.ts"
 import { IDRIS, MARA, SUNNIVA, type World } from "#local/backend/world.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import { setFeatureFlags } from "../scripts/local-orvo.ts"
 import { seriousFaults } from "./accessibility.ts"
 import { type Orvo, test } from "./orvo.ts"
-
-vi.setConfig({ testTimeout: 180_000 })
 
 interface Screen {
   readonly at: string

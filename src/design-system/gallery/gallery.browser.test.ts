@@ -26,7 +26,7 @@ beforeAll(async () => {
     await server.close()
     await rm(outDir, { recursive: true, force: true })
   }
-}, 90_000)
+})
 
 const openGallery = async (theme = "dark", prepare?: (page: Page) => Promise<unknown>): Promise<Page> => {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })

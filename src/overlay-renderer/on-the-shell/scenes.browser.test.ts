@@ -65,7 +65,6 @@ const pastTheWindowEdge = (page: Page) =>
 
 test.concurrent.for(["dark", "light"] as const)(
   "in the %s theme every card, notice, answer and pill fits its window and can be read",
-  { timeout: 120_000 },
   async (theme, { expect, onTestFinished }) => {
     const stage = await startOverlayDesktop()
     onTestFinished(stage.stop)

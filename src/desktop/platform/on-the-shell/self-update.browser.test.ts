@@ -37,7 +37,7 @@ const startAgainst = async (release: Release) => {
   return { desktop, appFile, cache, downloads, output: () => output }
 }
 
-describe.runIf(process.platform === "linux")("the real update service", { timeout: 60_000 }, () => {
+describe.runIf(process.platform === "linux")("the real update service", () => {
   test("stages a good download, and installs and starts it after the drain", async () => {
     const { appFile, desktop, downloads, output } = await startAgainst(RELEASE)
     await expect

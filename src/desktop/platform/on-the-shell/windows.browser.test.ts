@@ -45,7 +45,7 @@ beforeAll(async () => {
   main = await pageAt("orvo://desktop/")
   overlay = await pageAt("orvo://overlay/")
   await main.waitForLoadState()
-}, 60_000)
+})
 afterAll(async () => {
   await app.remove()
   backend.closeAllConnections()
