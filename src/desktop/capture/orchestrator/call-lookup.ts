@@ -1,6 +1,6 @@
 import { Effect, Fiber } from "effect"
 import type { CallResolveContext } from "#contract/common/observed-values.ts"
-import { type AdHocBehavior, type RecordingMode, resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
+import { resolveEffectiveMode } from "#contract/capture/recording-mode.ts"
 import { orWarn } from "../../common/log-lines.ts"
 import { hasCallEvidence, NOT_READ, zoomIdentityFromRead } from "#contract/meetings/zoom-identity.ts"
 import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
@@ -46,16 +46,6 @@ export interface IdentifiedCall {
   readonly basis: Basis
 }
 
-interface SettingsReads {
-  readonly globalMode: Effect.Effect<RecordingMode | "unreadable" | null>
-  readonly adHocBehavior: Effect.Effect<AdHocBehavior>
-}
-
-const NO_SETTINGS: SettingsReads = {
-  globalMode: Effect.succeed(null),
-  adHocBehavior: Effect.succeed("ask_every_time"),
-}
-
 export const zoomIdentityOf = (discovery: Discovery | null, topic: TopicRead | null) =>
   discovery === null ? NOT_READ : zoomIdentityFromRead(discovery.zoomLink, topic?.title ?? null)
 
@@ -68,14 +58,12 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
   const lookups = new Map<number, LastLookup>()
   let changes = 0
 
-  const settings: SettingsReads = {
-    globalMode: deps.consent.getRecordingMode.pipe(
-      orWarn("getRecordingMode failed — declining to auto-record this detection", "unreadable"),
-    ),
-    adHocBehavior: deps.adHoc.getAdHocBehavior.pipe(
-      orWarn("getAdHocBehavior failed — defaulting to ask_every_time", "ask_every_time"),
-    ),
-  }
+  const readGlobalMode = deps.consent.getRecordingMode.pipe(
+    orWarn("getRecordingMode failed — declining to auto-record this detection", "unreadable"),
+  )
+  const readAdHocBehavior = deps.adHoc.getAdHocBehavior.pipe(
+    orWarn("getAdHocBehavior failed — defaulting to ask_every_time", "ask_every_time"),
+  )
 
   const shouldDiscover = (window: CallWindow): boolean =>
     isZoom(window) && identityResolver.isSupported && deps.isRecordingEnabled()
@@ -85,14 +73,12 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
     return discovery.yieldedEvidence ? Effect.succeed(null) : identityResolver.topic(discovery)
   }
 
-  /** Reads the settings while the calendar is searched, and only those that matter: the call has already begun. */
-  const resolve = Effect.fnUntraced(function* (
+  const searchCalendar = Effect.fnUntraced(function* (
     window: CallWindow,
-    { adHocBehavior: readAdHocBehavior, globalMode: readGlobalMode }: SettingsReads,
     discovery: Discovery | null,
     topic: TopicRead | null,
     resolveContext: CallResolveContext,
-  ): Effect.fn.Return<CallResolution> {
+  ) {
     const evidence = {
       meetingLink: window.link,
       zoomIdentity: zoomIdentityOf(discovery, topic),
@@ -102,18 +88,26 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
       platform: CALL_PLATFORMS[platformOf(window)],
     }
     const hasEvidence = hasCallEvidence(evidence)
-    const modeRead = yield* Effect.forkChild(readGlobalMode, { startImmediately: true })
-    const { calendarEventId, matched, override, unidentified } = hasEvidence
-      ? yield* deps.meetingContext.resolve(evidence, resolveContext)
-      : NO_MEETING_CONTEXT
-
-    const backendSawIt = hasEvidence && unidentified !== "timeout" && unidentified !== "request_failed"
+    const found = hasEvidence ? yield* deps.meetingContext.resolve(evidence, resolveContext) : NO_MEETING_CONTEXT
+    const backendSawIt = hasEvidence && found.unidentified !== "timeout" && found.unidentified !== "request_failed"
     if (topic !== null && topic.outcome !== "ok" && !backendSawIt) deps.reportUnsentZoomTitleRead(topic.outcome)
+    return found
+  })
+
+  /** Reads the settings while the calendar is searched, and only those that matter: the call has already begun. */
+  const resolve = Effect.fnUntraced(function* (
+    window: CallWindow,
+    discovery: Discovery | null,
+    topic: TopicRead | null,
+  ): Effect.fn.Return<CallResolution> {
+    const modeRead = yield* Effect.forkChild(readGlobalMode, { startImmediately: true })
+    const found = yield* searchCalendar(window, discovery, topic, "detection")
+    const { calendarEventId, matched, override, unidentified } = found
     const isIdentified = unidentified === null
     const [globalMode, adHocBehavior] = yield* Effect.all(
       [
         override === null ? Fiber.join(modeRead) : Effect.as(Fiber.interrupt(modeRead), null),
-        !matched && isIdentified ? readAdHocBehavior : NO_SETTINGS.adHocBehavior,
+        !matched && isIdentified ? readAdHocBehavior : Effect.succeed("ask_every_time" as const),
       ],
       { concurrency: "unbounded" },
     )
@@ -171,7 +165,7 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
         : yield* readTopic(window, discovery)
       // The call's window may have been replaced during the read.
       const shown = callBook.windowOf(callBook.find(call.key)) ?? window
-      const resolved = yield* resolve(shown, settings, discovery, topic, "detection")
+      const resolved = yield* resolve(shown, discovery, topic)
       const mode = (yield* isLeftToBot(call, resolved)) ? "call_participant" : resolved.mode
       return {
         callKey: call.key,
@@ -186,7 +180,7 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
     /** For a start by hand. */
     findEvent: Effect.fnUntraced(function* (window: CallWindow, discovery: Discovery | null) {
       const topic = yield* readTopic(window, discovery)
-      return yield* resolve(window, NO_SETTINGS, discovery, topic, "manual_start")
+      return yield* searchCalendar(window, discovery, topic, "manual_start")
     }),
 
     /** Returns the call with what follows from the lookup. */

@@ -4,7 +4,7 @@ import { logInfo } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
 import { makeAdHocOffer, planFor } from "./ad-hoc-offer.ts"
 import { describe } from "./call-book.ts"
-import { type CallLookup, NEXT_LOOKUP_MS } from "./call-lookup.ts"
+import { type CallLookup, type CallResolution, NEXT_LOOKUP_MS } from "./call-lookup.ts"
 import {
   isRecordedHere,
   type OpenCall,
@@ -14,7 +14,7 @@ import {
   WITHOUT_CALL,
 } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import { type CallFacts, type CallReads, decideRecording } from "./recording-rule.ts"
+import { type CallFacts, decideRecording } from "./recording-rule.ts"
 import type { StartCore, StartResult } from "./start-core.ts"
 import type { StartIntents } from "./start-intents.ts"
 import type { StopRequests } from "./stop-requests.ts"
@@ -66,8 +66,8 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
     return !isStopping() && recorded !== null && recorded.order < order ? "free" : "taken"
   }
 
-  const judge = (call: OpenCall, reads: CallReads | null, runsOver = false) => {
-    const { choice, isInDoubt, ownerId, phase } = call
+  const judge = (call: OpenCall, reads: CallResolution | null) => {
+    const { choice, isInDoubt, meeting, ownerId, phase } = call
     const isChosen = choice?.kind === "record" && (choice.plan.consentSource !== "auto" || choice.isPaused)
     return decideRecording({
       userId: deps.currentUserId(),
@@ -75,7 +75,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
       isRefused: choice?.kind === "no" && (choice.copiedFrom === null || "maybe"),
       wishedBy: choice?.kind !== "record" || choice.isToConfirm ? null : isChosen ? "user" : "settings",
       isInDoubt,
-      runsOver,
+      runsOver: reads !== null && meeting !== null && !isRecordedHere(meeting) && meeting.id !== reads.calendarEventId,
       isLinkAwaited: callBook.msUntilLinkIsMissing(call) > 0,
       isWindowOpen: phase.kind === "open",
       isRecordingEnabled: deps.isRecordingEnabled(),
@@ -157,8 +157,7 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
     // What is recorded goes on in this call's window.
     if (callBook.isSame(state.slotCallKey, known.key)) return NEXT_LOOK_MS
 
-    const runsOver = meeting !== null && !isRecordedHere(meeting) && meeting.id !== resolution.calendarEventId
-    const [then, reason] = judge(known, resolution, runsOver)
+    const [then, reason] = judge(known, resolution)
     yield* logDecision(known, reason)
     if (earlier !== null && overlap === "replace" && then !== "record") stopRequests.endEarlier(earlier)
     if (then === "skip" && undecided.refusalNotice !== null && toldAbout !== known.key) {

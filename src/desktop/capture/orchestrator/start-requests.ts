@@ -159,7 +159,7 @@ export const makeStartRequests = (
     })
     if (isElsewhere || (isFromThread && foundId !== null)) return false
     // The meeting may have moved to a call that belongs to no event.
-    if (isFromThread) return found?.isIdentified === true || null
+    if (isFromThread) return found?.unidentified === null || null
     if (!isOnLink) return foundId === null ? null : false
     // Until its meeting begins, a call that was joined early may count as the one before it in the same room.
     const isOther = call?.meeting != null && !isRecordedHere(call.meeting)
