@@ -76,8 +76,7 @@ export const makeAdHocOffer = ({ callBook, deps, state }: OrchestratorContext, o
     ask: (identified: IdentifiedCall): void => {
       const { callKey } = identified
       // A second window of the call may have got its link late.
-      const earlierKeys = callBook.find(callKey)?.formerKeys ?? []
-      const isAnswered = [callKey, ...earlierKeys].some((key) => unanswered.has(key))
+      const isAnswered = [...unanswered].some((key) => callBook.isSame(key, callKey))
       if (state.askedAboutKey === callKey && !isAnswered) return
       takeBack()
       if (isAnswered) return

@@ -116,7 +116,11 @@ export const makeCallBook = (deps: Deps) => {
     open: (): OpenCall | null => openCalls.openCalls(calls).find(({ phase }) => phase.kind === "open") ?? newest(),
     isMeetingOpen: (id: string): boolean => openCalls.openCalls(calls).some(({ meeting }) => meeting?.id === id),
     candidates,
-    isCandidate: (key: number | null): boolean => candidates().some((call) => isSame(call.key, key)),
+    /** Whether a recording under this key may go on, also while the SDK restarts. */
+    mayBeRecorded: (key: number): boolean =>
+      withoutCall?.key === key ||
+      find(key)?.phase.kind === "lost" ||
+      candidates().some((call) => isSame(call.key, key)),
     find,
     isSame,
     choiceFor,

@@ -51,12 +51,9 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
     deps.runFork(backendSession.release(state.interruption.record))
   })
 
-  /** Also true while a closed window may open again, and while the SDK restarts. */
-  const isOpen = (callKey: number): boolean => {
-    const call = callBook.find(callKey)
-    if (call === null) return callBook.withoutCall()?.key === callKey
-    return call.phase.kind === "open" || call.phase.kind === "lost" || callBook.isCandidate(callKey)
-  }
+  /** Also true while a closed window may open again, and while another call is recorded. */
+  const isOpen = (callKey: number): boolean =>
+    callBook.find(callKey)?.phase.kind === "open" || callBook.mayBeRecorded(callKey)
 
   /** Null if the recording isn't to go on: its call has ended, or the user stopped it or is no longer here. */
   const interruptionBy = (reasons: ReadonlyArray<StopReason>): Interruption | null => {

@@ -20,6 +20,9 @@ export const makeRecordingSlot = (
     state.inFlightStop === null || state.recording ? Effect.void : Effect.andThen(stopSettled, previousStopSettled),
   )
 
+  /** A stop that fails is retried. */
+  const isStopping = (): boolean => state.inFlightStop !== null || state.stopRetryLoop.isRunning()
+
   return {
     isCurrent,
     isLive: (generation: number): boolean => state.recording && isCurrent(generation),
@@ -28,8 +31,9 @@ export const makeRecordingSlot = (
     /** Whether the capture in the slot belongs to this claim. The recording id can't show that: a resume changes it. */
     holdsCaptureOf: (generation: number): boolean =>
       state.slotClaimGeneration === generation && state.activeCaptureId !== null,
+    isStopping,
     /** True also while the previous recording is still stopping. */
-    isTaken: (): boolean => state.recording || state.inFlightStop !== null || state.stopRetryLoop.isRunning(),
+    isTaken: (): boolean => state.recording || isStopping(),
     /** The user whose recording holds the slot has signed out, or another has signed in. */
     isOwnerAway: (): boolean => state.recording && state.activeCaptureUserId !== currentUserId(),
     stopSettled,

@@ -42,9 +42,7 @@ export const makeStopRequests = (
   /** What is recorded is the newest call that is to be, in a window that is open, or no call at all. */
   const stopUnlessOpen = (): void => {
     const { activeCapture, inFlightStop, slotCallKey } = state
-    const call = callBook.find(slotCallKey)
-    const isLeft = call === null ? callBook.withoutCall()?.key !== slotCallKey : !callBook.isCandidate(slotCallKey)
-    const isOver = slotCallKey !== null && isLeft && call?.phase.kind !== "lost"
+    const isOver = slotCallKey !== null && !callBook.mayBeRecorded(slotCallKey)
     // A notice that is being typed would appear in another call's chat.
     if (isOver) state.chatNotices.interrupt()
     if (isOver || (state.interruption !== null && !state.recording)) {
@@ -52,6 +50,7 @@ export const makeStopRequests = (
     }
     // Not every SDK ends the recording of a window that has closed. The rest is recorded in the call's new one. During a
     // pause nothing is recorded, and the resume begins in the new window.
+    const call = callBook.find(slotCallKey)
     const hasMoved = call?.phase.kind === "open" && !call.windows.includes(activeCapture?.recallWindowId ?? "")
     if (hasMoved && activeCapture !== null && !native.isPaused() && inFlightStop === null) {
       stopInBackground("unexpected_capture_stopped", "stopUnlessOpen")
