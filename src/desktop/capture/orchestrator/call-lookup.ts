@@ -9,7 +9,7 @@ import { CALL_PLATFORMS, platformOf } from "./call-platform.ts"
 import { NO_MEETING_CONTEXT, type UnidentifiedReason } from "./collaborators.ts"
 import type { OpenCall } from "./open-calls.ts"
 import type { OrchestratorContext } from "./orchestrator-context.ts"
-import type { CallReads } from "./recording-rule.ts"
+import type { CallReads, Decision } from "./recording-rule.ts"
 
 /** The next meeting may have begun in the same window. */
 export const NEXT_LOOKUP_MS = 5 * 60_000
@@ -198,13 +198,12 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
     schedule: (
       { key }: OpenCall,
       { basis, resolution: { unidentified } }: IdentifiedCall,
-      isDecided: boolean,
+      decision: Decision | null,
       withinMs = NEXT_LOOKUP_MS,
-      couldDecide = true,
     ): number => {
-      const hasFailed = !couldDecide || (unidentified !== null && unidentified !== "undetermined")
-      // What is decided can wait, until it has to be decided again.
-      const failures = hasFailed && !isDecided ? (lookups.get(key)?.failures ?? 0) + 1 : 0
+      const hasFailed = decision === "retry" || (unidentified !== null && unidentified !== "undetermined")
+      // Without a decision, the call is already recorded or refused. That can wait.
+      const failures = hasFailed && decision !== null ? (lookups.get(key)?.failures ?? 0) + 1 : 0
       const ms = failures > 0 ? Math.min(FIRST_RETRY_MS * 2 ** (failures - 1), MAX_RETRY_MS) : withinMs
       lookups.set(key, { ...basis, dueAtMs: monotonicNowMs() + ms, failures })
       return ms
