@@ -45,10 +45,7 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
   const limit = Effect.gen(function* () {
     do yield* Effect.sleep(INTERRUPTION_LIMIT)
     while (state.recording)
-    if (state.interruption === null) return
-    // After a crash of the SDK, nothing reports the end of a call.
-    if (!isOpen(state.interruption.callKey)) return void deps.runFork(end)
-    deps.runFork(backendSession.release(state.interruption.record))
+    if (state.interruption !== null) deps.runFork(backendSession.release(state.interruption.record))
   })
 
   /** Also true while a closed window may open again, and while another call is recorded. */

@@ -7,7 +7,7 @@ import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import { platformOf } from "./call-platform.ts"
 
 /** Meeting apps close their window and open another when the view changes; that must not end the call. */
-export const CLOSE_GRACE_MS = 2000
+const CLOSE_GRACE_MS = 2000
 /** How long a call without a window is remembered. Its window may open again. */
 const REMEMBERED_MS = 30_000 + CLOSE_GRACE_MS
 /** Windows that close this soon after a long sleep had closed before it. The SDK only notices that late. */
