@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core"
-import { expect, vi } from "vitest"
+import { expect } from "vitest"
 import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { PromptDispatchPayload, PromptHotkeyPayload } from "#contract/overlay/quick-prompt.ts"
@@ -18,8 +18,6 @@ import {
 } from "./on-a-call.ts"
 import { test } from "./orvo.ts"
 import { eventually, pathOf } from "./signed-in.ts"
-
-vi.setConfig({ testTimeout: 90_000 })
 
 const CONTROL_AND_SHIFT = 10
 

@@ -1,4 +1,4 @@
-import { expect, vi } from "vitest"
+import { expect } from "vitest"
 import { CONSENT_ORIGIN } from "#local/backend/hosts.ts"
 import { MARA } from "#local/backend/world.ts"
 import {
@@ -12,8 +12,6 @@ import {
 } from "./on-a-call.ts"
 import { test } from "./orvo.ts"
 import { eventually } from "./signed-in.ts"
-
-vi.setConfig({ testTimeout: 90_000 })
 
 const CONTROL_AND_SHIFT = 10
 const WORRY = "My worry is the drivers. If they have to open a second app, they won't."

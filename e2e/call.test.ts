@@ -1,4 +1,4 @@
-import { expect, vi } from "vitest"
+import { expect } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import {
   button,
@@ -14,8 +14,6 @@ import {
 } from "./on-a-call.ts"
 import { type RunningDesktop, test } from "./orvo.ts"
 import { pathOf } from "./signed-in.ts"
-
-vi.setConfig({ testTimeout: 90_000 })
 
 const openRecordingsOf = async (desktop: RunningDesktop) => (await desktop.describe()).calls.openRecordings
 

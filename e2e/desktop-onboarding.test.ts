@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core"
-import { expect, vi } from "vitest"
+import { expect } from "vitest"
 import { IDENTITY_ORIGIN } from "#local/backend/hosts.ts"
 import { SUNNIVA } from "#local/backend/world.ts"
 import type { Permission } from "#local/desktop-shell/privacy.ts"
@@ -8,8 +8,6 @@ import { seriousFaults } from "./accessibility.ts"
 import { button, conversationIn, overlaysOf, until, untilTranscribed } from "./on-a-call.ts"
 import { type Orvo, type RunningDesktop, test, untilDetecting } from "./orvo.ts"
 import { pathOf } from "./signed-in.ts"
-
-vi.setConfig({ testTimeout: 90_000 })
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click()
 const openRecordingsOf = async (desktop: RunningDesktop) => (await desktop.describe()).calls.openRecordings

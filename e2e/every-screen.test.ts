@@ -265,13 +265,18 @@ const prepareScreens = ({ backend }: Orvo) => {
   return screensOf(backend.world)
 }
 
-test.concurrent("every screen holds up in the desktop app", async ({ orvo }) => {
-  const screens = prepareScreens(orvo)
-  const { mainWindow } = await orvo.startSignedIn()
-  const inspection = await inspect(mainWindow)
-  await walk(mainWindow, screens, inspection)
-  expect(inspection.faults).toEqual([])
-})
+// In halves, because a busy machine would need several minutes for all.
+test.concurrent.for(["first", "second"])(
+  "the %s half of the screens holds up in the desktop app",
+  async (half, { orvo }) => {
+    const screens = prepareScreens(orvo)
+    const middle = Math.ceil(screens.length / 2)
+    const { mainWindow } = await orvo.startSignedIn()
+    const inspection = await inspect(mainWindow)
+    await walk(mainWindow, half === "first" ? screens.slice(0, middle) : screens.slice(middle), inspection)
+    expect(inspection.faults).toEqual([])
+  },
+)
 
 const NAME = `<img src=x onerror=alert(1)> ${"w".repeat(500)} مرحبا بالعالم`
 
