@@ -112,6 +112,7 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
         monotonicNowMs,
         ensureSdkInitialized: runtime.ensureSdkInitialized,
         setVoiceModeActive: (isActive) => {
+          if (isActive === isVoiceModeActive) return // Every thread screen that goes away reports that it is off.
           isVoiceModeActive = isActive
           orchestrator.decideAgain()
         },

@@ -148,6 +148,16 @@ test("a call whose title keeps changing isn't looked up more often, whether the 
   }
 })
 
+test("leaving a thread's screen, which reports that voice mode is off, doesn't look the call up again", async () => {
+  const rig = await makePipelineRig()
+  rig.backend.world.resolution = matched("do_not_record")
+  await rig.join(call("a", LINK_A), 60_000)
+  const lookups = rig.backend.sent("resolveDesktopCall").length
+  await rig.invoke(IpcChannel.VoiceModeStateChanged, { payload: { active: false } })
+  await rig.advance(1000)
+  expect(rig.backend.sent("resolveDesktopCall")).toHaveLength(lookups)
+})
+
 test.each([null, LINK_A])(
   "a call (%s) just after a restart of the SDK isn't the unrecorded one before it",
   async (link) => {
