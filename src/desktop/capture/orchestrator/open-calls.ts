@@ -308,6 +308,8 @@ const copyRefusal = (calls: Calls, key: number, link: string | null, mayGetLink:
   )
   const refusal = previous === undefined || link !== null ? null : refusalOf(previous)
   if (refusal === null) return null
+  // A question about an unplanned Teams call that is over says nothing about the next one.
+  if (refusal.by === "dismissal" && isOver(previous!) && !mayGetLink && previous!.meeting?.id === null) return null
   if (refusal.copiedFrom !== null) return previous!.phase.kind === "closing" ? refusal : null
   return { ...refusal, copiedFrom: { links: previous!.links, meetingId: previous!.meeting?.id ?? null } }
 }
