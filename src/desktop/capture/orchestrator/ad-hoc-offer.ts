@@ -2,6 +2,7 @@ import { Effect } from "effect"
 import { zoomIdentityYieldsEvidence } from "#contract/meetings/zoom-identity.ts"
 import { logWarning } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
+import { startMs } from "../../overlay-control/call-cards/meeting-times.ts"
 import type { Assist } from "../../shell/backend/assist-registry.ts"
 import type { Discovery } from "../zoom/zoom-identity-read.ts"
 import type { StartPlan } from "./open-calls.ts"
@@ -54,7 +55,11 @@ export const makeAdHocOffer = ({ callBook, deps, state }: OrchestratorContext, o
       yield* logWarning("call identification unavailable; asking before recording", { reason: resolution.unidentified })
     }
     const assist = yield* attemptAssist("call_card")
-    const { outcome } = yield* deps.dialogs.showAdHocPrompt(displayTitleOf(window.title, discovery))
+    const meeting = deps.calendarMeetings().find(({ id }) => id === resolution.calendarEventId)
+    // The window still has the title of the meeting before.
+    const hasBegunSince = meeting !== undefined && !callBook.isJoinedSince(callKey, startMs(meeting))
+    const title = hasBegunSince ? meeting.title : displayTitleOf(window.title, discovery)
+    const { outcome } = yield* deps.dialogs.showAdHocPrompt(title)
     state.askedAboutKey = null
     if (outcome === "timed_out") unanswered.add(callKey)
     // The end of the session closes the prompt, too, and is no answer.

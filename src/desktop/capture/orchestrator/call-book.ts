@@ -115,6 +115,8 @@ export const makeCallBook = (deps: Deps) => {
     /** The same, but if its window has just closed and another call is open, that one. */
     open: (): OpenCall | null => openCalls.openCalls(calls).find(({ phase }) => phase.kind === "open") ?? newest(),
     isMeetingOpen: (id: string): boolean => openCalls.openCalls(calls).some(({ meeting }) => meeting?.id === id),
+    isRefused: (id: string): boolean =>
+      calls.some((call) => call.meeting?.id === id && openCalls.refusalOf(call) !== null),
     candidates,
     /** Whether a recording under this key may go on, also while the SDK restarts. */
     mayBeRecorded: (key: number): boolean =>

@@ -18,6 +18,7 @@ import { makeStartRequests } from "./start-requests.ts"
 import { makeStopRequests } from "./stop-requests.ts"
 
 const defaultCollaborators = (): OptionalCollaborators => ({
+  calendarMeetings: () => [],
   identityResolver: makeUnsupportedMeetingIdentityResolver(),
   isRecordingEnabled: () => true,
   isCaptureStartRecoveryEnabled: () => false,

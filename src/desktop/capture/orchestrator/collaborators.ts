@@ -11,7 +11,7 @@ import type { DialogPresenter } from "../../overlay-control/call-cards/dialog-pr
 import type { MeetingCallIntentRegistry } from "../../overlay-control/call-cards/meeting-call-intent-registry.ts"
 import type { Tray } from "../../overlay-control/tray/tray-manager.ts"
 import type { NotificationManager } from "../../overlay-control/windows/notification-manager.ts"
-import type { DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
+import type { CalendarMeeting, DesktopSessionResponse } from "../../shell/backend/api-answers.ts"
 import type {
   ChatNoticeEventPost,
   ConsentEventPost,
@@ -92,6 +92,8 @@ export interface CaptureStartFailureReport extends CaptureStartFailure {
 
 /** The collaborators that have a default. */
 export interface OptionalCollaborators {
+  /** What is known of the user's calendar. */
+  readonly calendarMeetings: () => ReadonlyArray<CalendarMeeting>
   readonly identityResolver: MeetingIdentityResolver
   readonly isRecordingEnabled: () => boolean
   readonly isCaptureStartRecoveryEnabled: () => boolean

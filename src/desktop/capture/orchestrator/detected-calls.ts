@@ -143,10 +143,11 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
       return NEXT_LOOK_MS
     }
     if (undecided === null) return NEXT_LOOK_MS
-    if (undecided.userDeclined) callBook.refuse(call.key, "dismissal")
 
     const { resolution } = undecided
-    const known = lookup.noteFound(callBook.find(call.key) ?? informed, resolution)
+    const found = lookup.noteFound(callBook.find(call.key) ?? informed, resolution)
+    if (undecided.userDeclined) callBook.refuse(found.key, "dismissal")
+    const known = callBook.find(found.key) ?? found
     const { meeting } = known
     const earlier = startedWithoutCall()
     const overlap = earlier && meeting && resolveOverlap(earlier, known, meeting, deps.monotonicNowMs())

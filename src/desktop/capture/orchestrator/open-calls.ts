@@ -249,18 +249,28 @@ const findLost = (calls: Calls, { id, link }: CallWindow, reported: Surroundings
 }
 
 /** The call goes on in these windows, of which the newest has this order. */
-const reopen = (call: OpenCall, ids: ReadonlyArray<string>, link: string | null, order: number): OpenCall => {
+const reopen = (
+  call: OpenCall,
+  ids: ReadonlyArray<string>,
+  link: string | null,
+  order: number,
+  nowMs: number,
+): OpenCall => {
   const { choice, meeting, phase } = call
   const isOpen = phase.kind === "open"
+  const wasLeft = isOver(call)
+  const wasRecorded = choice?.kind === "record" && !choice.isPaused
   const reopened: OpenCall = {
     ...call,
     windows: isOpen ? [...new Set([...call.windows, ...ids])] : ids,
     phase: { kind: "open" },
     order: Math.max(call.order, order),
+    // They may have joined for the next meeting, but not from a private one, which may run over.
+    beganAtMs: wasLeft && wasRecorded ? nowMs : call.beganAtMs,
     // Who joins again is in the meeting that the calendar has then.
-    ...(isOver(call) && choice === null && { meeting: null, isInDoubt: false }),
+    ...(wasLeft && choice === null && { meeting: null, isInDoubt: false }),
     // A call that couldn't be looked up before can't be told from another one now.
-    choice: isOver(call) && meeting !== null && choice?.kind === "record" ? { ...choice, isToConfirm: true } : choice,
+    choice: wasLeft && meeting !== null && choice?.kind === "record" ? { ...choice, isToConfirm: true } : choice,
   }
   return learnLink(reopened, link)
 }
@@ -289,11 +299,11 @@ const merge = (newer: OpenCall, older: OpenCall): OpenCall => {
 }
 
 /** A link or a calendar event has shown that two calls are one. The last choice about either counts. */
-const join = (calls: Calls, call: OpenCall, known: OpenCall, link: string | null): Calls => {
+const join = (calls: Calls, call: OpenCall, known: OpenCall, link: string | null, nowMs: number): Calls => {
   // A copied refusal was for the case that this is the refused call. Now it is known which one it is.
   const isCopied = call.choice?.kind === "no" && call.choice.copiedFrom !== null
   const informed = isCopied ? { ...call, choice: null } : call
-  const other = reopen(known, call.windows, link, call.order)
+  const other = reopen(known, call.windows, link, call.order, nowMs)
   const merged = call.key > known.key ? merge(informed, other) : merge(other, informed)
   return calls.filter((one) => one !== known).map((one) => (one === call ? merged : one))
 }
@@ -319,14 +329,14 @@ const placeWindow = (calls: Calls, window: CallWindow, { newKey, nowMs, userId, 
   const holder = calls.find((call) => call.phase.kind === "open" && call.windows.includes(id))
   const known = calls.find((call) => call !== holder && call.phase.kind !== "past" && hasLink(call, link))
   if (holder !== undefined) {
-    if (known !== undefined) return join(calls, holder, known, link)
+    if (known !== undefined) return join(calls, holder, known, link, nowMs)
     const informed = learnLink(holder, link)
     return informed === holder ? calls : calls.map((call) => (call === holder ? informed : call))
   }
   const mayGetLink = platformOf(window) !== "teams"
   const returned = known ?? findLost(calls, window, windows)
   if (returned !== undefined) {
-    const reopened = { ...reopen(returned, [id], link, order), mayGetLink }
+    const reopened = { ...reopen(returned, [id], link, order, nowMs), mayGetLink }
     return calls.map((call) => (call === returned ? reopened : call))
   }
   const key = newKey()
@@ -424,7 +434,7 @@ export const continueRecording = (calls: Calls, key: number, earlier: RecordingW
 export const isRecordedHere = ({ id, mode }: FoundMeeting): boolean => id === null || mode === "notetaker"
 
 /** Whether the user joined so lately that the calendar may still have had the meeting before in the same room. */
-export const isJustJoined = ({ beganAtMs }: OpenCall, nowMs: number): boolean => nowMs - beganAtMs <= MAX_EARLY_MS
+export const isJustJoined = ({ beganAtMs }: OpenCall, nowMs: number): boolean => nowMs - beganAtMs < MAX_EARLY_MS
 
 /**
  * What follows for a call from the meeting that it was found to be. A choice was about the meeting that the call was then.
@@ -450,9 +460,14 @@ const judgeMeeting = (
     return isSame ? goesOn : next
   }
   if (choice?.kind === "record") {
+    const { calendarEventId, detectedCalendarEventId: recordedId } = choice.plan
+    // A meeting that begins in the window of a recorded one goes on in that one's session.
+    const isInEarlierSession = recordedId != null && found.id !== recordedId && found.id !== calendarEventId
     // A pause was about the meeting before, so the user is asked whether the next one is to be recorded.
-    if (choice.isToConfirm && isAnother) return { ...next, isInDoubt: choice.isPaused && isRecordedHere(found) }
-    const isRequested = found.id === choice.plan.calendarEventId || choice.coversNextLookup
+    if (choice.isToConfirm && (isAnother || isInEarlierSession)) {
+      return { ...next, isInDoubt: choice.isPaused && isRecordedHere(found) }
+    }
+    const isRequested = found.id === calendarEventId || choice.coversNextLookup
     if (isAnother && !isRecordedHere(found) && !isRequested) return { ...next, isInDoubt: true }
     return { ...goesOn, choice: { ...choice, isToConfirm: false, coversNextLookup: false } }
   }
@@ -474,7 +489,7 @@ const joinSameMeeting = (calls: Calls, call: OpenCall, id: string | null, nowMs:
       other.meeting?.id === id &&
       (call.links.length === 0 || other.links.length === 0),
   )
-  return known === undefined ? calls : join(calls, call, known, null)
+  return known === undefined ? calls : join(calls, call, known, null, nowMs)
 }
 
 /** Notes which meeting the call was found to be. It gets a new key if that is the next one in its room. */

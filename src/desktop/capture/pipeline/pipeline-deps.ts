@@ -28,7 +28,11 @@ type PassedToOrchestrator = Pick<
   Partial<
     Pick<
       OptionalCollaborators,
-      "isCaptureStartRecoveryEnabled" | "isMainWindowShown" | "isRecordingEnabled" | "onActiveCallTargetReady"
+      | "calendarMeetings"
+      | "isCaptureStartRecoveryEnabled"
+      | "isMainWindowShown"
+      | "isRecordingEnabled"
+      | "onActiveCallTargetReady"
     >
   >
 

@@ -55,6 +55,7 @@ export interface TrayHook {
   readonly handleRendererGone: () => void
   /** For what the tray shows but isn't told of: who is signed in, and time that has passed while the computer slept. */
   readonly redraw: () => void
+  readonly calendarMeetings: () => ReadonlyArray<CalendarMeeting>
   readonly setCalendarMeetings: (meetings: ReadonlyArray<CalendarMeeting>) => void
   readonly clearCalendarData: () => void
   readonly isStartDispatchPending: (calendarEventId: string) => boolean
@@ -163,6 +164,7 @@ export const makeTrayHook = (deps: TrayHookDeps): TrayHook => {
     applyInProgressSnapshot: state.applySnapshot,
     handleRendererGone: state.markRendererGone,
     redraw,
+    calendarMeetings: state.calendarMeetings,
     setCalendarMeetings: state.setCalendarMeetings,
     clearCalendarData: state.clearCalendarData,
     isStartDispatchPending: (calendarEventId) => state.pendingStartKeys().has(calendarEventId),

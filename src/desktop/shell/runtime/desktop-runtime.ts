@@ -206,6 +206,7 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     assistRegistry,
     callIntents,
     callPreferences,
+    calendarMeetings: trayHook.calendarMeetings,
     captureStateSignal,
     currentUserId: sessionManager.heldUserId,
     subscribeToToken: sessionManager.subscribe,
