@@ -129,6 +129,12 @@ describe("a start for a scheduled meeting", () => {
       LINK_A,
       (rig) => toBot(rig, true),
     ],
+    [
+      "nobody knows whether its bot can come",
+      { reason: "bot_availability_unknown" },
+      LINK_A,
+      (rig) => (toBot(rig, false), rig.backend.fail("getMeetingCallPreferences", refused(503))),
+    ],
   ])("when %s, returns %o", async (_name, answer, link, arrange) => {
     const rig = await makePipelineRig()
     const start = rig.meeting("event-a", link)

@@ -76,7 +76,7 @@ test("keeps the session when the SDK fails, and clears it when a stop finds noth
   expect(audio.currentSession()).toBeNull()
 })
 
-test("reports an unexpected end, unless it is that of the recording being paused", async () => {
+test("reports an unexpected end, also after a failed pause, unless it is that of the recording being paused", async () => {
   const { advance, audio, begin, bindings, control, resultOf, start, unexpected } = await setUp()
   await start()
   control.confirmStopsBy("never")
@@ -86,6 +86,8 @@ test("reports an unexpected end, unless it is that of the recording being paused
   expect([pause.result, unexpected]).toMatchObject([{ state: "paused" }, []])
 
   await resultOf(audio.resumeCapture)
+  control.setFault("stopRecording", { refuse: "busy", once: true })
+  await resultOf(audio.pauseCapture)
   control.endRecordingUnasked("w1")
   expect([audio.currentSession(), unexpected]).toEqual([null, ["rec-2"]])
 })

@@ -370,7 +370,7 @@ describe("useCursorPages", () => {
     await later.answer(page("cde"))
     act(result.current.refresh)
     await first.answer(page("ab"))
-    return { later, result, shown: () => result.current.items.join("") }
+    return { first, later, result, shown: () => result.current.items.join("") }
   }
 
   test.each([
@@ -403,6 +403,14 @@ describe("useCursorPages", () => {
     act(result.current.loadMore)
     await later.answer(page("cd"))
     expect([shown(), result.current.loadMoreFailed]).toEqual(["abcd", false])
+  })
+
+  test("a failed reload isn't shown once the list has shrunk to one page", async () => {
+    const { first, later, result } = await withSecondPage("reload")
+    act(result.current.refresh)
+    await first.answer({ items: ["a"], nextCursor: null })
+    await later.fail()
+    expect(result.current).toMatchObject({ items: ["a"], loadMoreFailed: false })
   })
 })
 

@@ -204,7 +204,7 @@ describe("statuses", () => {
     expect(statusOf("gmail").connected).toBe(true)
   })
 
-  test("a verification ends with fresh statuses, and a reconnected provider loses its outcome", async () => {
+  test("a verification ends with fresh statuses, and each changed connection loses its outcome", async () => {
     const backend = await connectToLocalBackend()
     backend.world.connectors.connectionOf(MARA, "gmail")!.health = "revoked"
     backend.world.connectors.connectionOf(MARA, "hubspot")!.health = "unreachable"
@@ -215,6 +215,8 @@ describe("statuses", () => {
     await hook().completeConnection(await authorize("gmail"))
     await expect.poll(() => statusOf("gmail")).toMatchObject({ connected: true, verifyOutcome: null })
     expect(statusOf("hubspot").verifyOutcome).toBe("transient_error")
+    await hook().disconnect("hubspot")
+    await expect.poll(() => ["gmail", "hubspot"].map((id) => statusOf(id).verifyOutcome)).toEqual([null, null])
   })
 
   test("a verification is requested once when StrictMode repeats its effect", async () => {

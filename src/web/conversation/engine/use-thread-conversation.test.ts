@@ -21,6 +21,7 @@ import {
 } from "./conversation.fixture.tsx"
 import { unconfirmedMessages } from "./message-delivery.ts"
 import { pendingReplyOf } from "./pending-messages.ts"
+import { hasArrived } from "./stored-turn.ts"
 import { IDLE_POLL_MS } from "./turn-engine.ts"
 import { errorHeadline, lossOf } from "./turn-failures.ts"
 
@@ -215,6 +216,14 @@ test.each([
   const screen = await open()
   await eventually(() => controls.requestsTo(/messages$/).length === 2 && returned().length === expected.length)
   expect([returned(), screen.shown()]).toEqual([expected, stored])
+})
+
+test("an earlier message with the same text isn't taken for one that never arrived", () => {
+  const stored = [
+    { id: "question", role: "user", content: "Count" } as const,
+    { id: "reply", role: "assistant", content: REPLY } as const,
+  ]
+  expect(hasArrived(stored, { ...COUNT, afterReplyId: "reply" })).toBe(false)
 })
 
 test("a message that was on its way when the session expired is kept for the next sign-in", async () => {

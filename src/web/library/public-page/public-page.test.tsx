@@ -115,10 +115,13 @@ test("an invitation page signals under one marker and no token, also after a fai
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test("a double click stores the pending link once, and a failure is logged and still leads to sign-up", async () => {
+test.each([
+  ["an invitation", "link"],
+  ["a refused invitation", "team"],
+] as const)("on %s, a double click stores the link once, and a failure still leads to sign-up", async (_, mode) => {
   const warn = vi.spyOn(console, "warn").mockReturnValue()
   onTestFinished(() => warn.mockRestore())
-  const { controls, open } = await linkFor({ artifact: FROM_CALL })
+  const { controls, open } = await linkFor({ artifact: FROM_CALL, mode })
   controls.addFault({ path: /pending-link$/, refuse: { status: 500 } })
   await open()
   const navigations = recordNavigations()

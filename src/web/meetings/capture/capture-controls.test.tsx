@@ -76,7 +76,7 @@ test.each([
   ["this computer", "call", null, "Orvo · Notetaker"],
   ["another computer, while this one records another call", "other", "true", /^Only the desktop app that transcribes/],
 ])(
-  "the row of a call that is recorded by %s offers a pause accordingly",
+  "the row of a call that is recorded by %s offers a pause and a stop accordingly",
   async (_, recordedHere, disabled, heading) => {
     const capture = { id: "c", startedAt: new Date(0), meetingContext: null, state: "capturing" }
     installMainProcess({ [IpcChannel.CaptureStateGet]: { ...capture, activeBackendSessionId: recordedHere } })
@@ -85,8 +85,8 @@ test.each([
     await renderPage(<InProgressMeetingControl row={row} isLeaving={false} onLeaveMeeting={() => {}} />)
     fireEvent.keyDown(screen.getByRole("button"), { key: "Enter" })
     await expect
-      .poll(() => screen.getByRole("menuitem", { name: "Pause" }).getAttribute("aria-disabled"))
-      .toBe(disabled)
+      .poll(() => screen.getAllByRole("menuitem").map((item) => item.getAttribute("aria-disabled")))
+      .toEqual([disabled, disabled])
     screen.getByText(heading)
   },
 )

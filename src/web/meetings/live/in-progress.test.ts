@@ -100,6 +100,7 @@ test("the reason of an end that another read has found first is asked for too, u
   })
   await sync()
   expect(registry.get(recentEndReasonsAtom).map(({ sessionId }) => sessionId)).toEqual(["just now"])
+  expect(registry.get(callBotSessionsAtom).map(({ endReason }) => endReason)).toEqual(["call_over", undefined])
 })
 
 test("a bot that was turned away no longer counts as joining", async () => {

@@ -77,6 +77,12 @@ const CASES: ReadonlyArray<[name: string, time: string, facts: Partial<CallRowsI
     ["first recording participant", "second upcoming"],
   ],
   [
+    "with two calls of the first, whose row shows the newer one",
+    "10:10",
+    { callsInProgress: [...botSince("10:05"), ...desktopSince("10:00")] },
+    ["first recording participant", "second upcoming"],
+  ],
+  [
     "with the first's call long after its end, paused on this computer",
     "11:10",
     { callsInProgress: desktopSince("10:05"), capturePaused: true },
