@@ -14,6 +14,8 @@ export const makeManualClock = (start = 0) => {
       timers.push(timer)
       return () => void (timers = timers.filter((other) => other !== timer))
     },
+    /** The computer sleeps: time passes, but timers that become due run only afterwards, with the next `advance`. */
+    sleep: (ms: number): void => void (time += ms),
     /** Runs the timers that become due, in order, and lets promises settle after each. */
     advance: async (ms: number): Promise<void> => {
       const end = time + ms

@@ -13,7 +13,7 @@ export interface LoggedLine {
  * A runtime for tests: one manual clock for `now`, timers, `Effect.sleep` and `Effect.timeout`, and the recorded log.
  */
 export const makeTestRuntime = (start = Date.UTC(2026, 2, 10, 9)) => {
-  const { advance, now, pendingTimers, schedule: scheduleTimeout } = makeManualClock(start)
+  const { advance, now, pendingTimers, schedule: scheduleTimeout, sleep } = makeManualClock(start)
   const scheduleInterval: Schedule = (callback, ms) => {
     const tick = () => {
       cancel = scheduleTimeout(tick, ms)
@@ -66,6 +66,7 @@ export const makeTestRuntime = (start = Date.UTC(2026, 2, 10, 9)) => {
     scheduleTimeout,
     scheduleInterval,
     advance,
+    sleep,
     runFork,
     run: <A, E>(task: Effect.Effect<A, E>): Promise<A> => Effect.runPromise(provide(task)),
     logs,

@@ -1,6 +1,7 @@
 import type { ComponentProps } from "react"
 import { REDESIGNED_PILL_ROW_HEIGHT } from "#contract/overlay/overlay-measures.ts"
 import type { OverlayPillDragPayload, OverlayPillShowPayload } from "#contract/overlay/overlay.ts"
+import { onFirstClick } from "#design-system/controls/on-first-click.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
@@ -96,7 +97,7 @@ export const RedesignedFloatingCallPill = (props: RowPillProps) => {
         title={primary.tooltip}
         aria-busy={primary.busy}
         disabled={primary.busy}
-        onClick={onPrimaryAction}
+        onClick={onFirstClick(onPrimaryAction)}
       >
         {primary.label}
       </RowControl>

@@ -7,6 +7,7 @@ import type {
   StopRecordingRequest,
 } from "./recall-sdk-module.ts"
 import { subscribeToSdk } from "./sdk-subscription.ts"
+import { waitInHalves } from "./wait-in-halves.ts"
 
 const SDK_NOT_RUNNING_REJECTION = "The Desktop SDK is not started or is no longer accepting commands"
 
@@ -56,10 +57,11 @@ const call = <A>(operation: string, limit: Duration.Input, run: () => Promise<A>
     try: run,
     catch: (cause) => new RecallSdkError({ message: `Recall SDK ${operation} failed: ${String(cause)}` }),
   }).pipe(
-    Effect.timeoutOrElse({
-      duration: limit,
-      orElse: () => Effect.fail(new RecallSdkError({ message: `Recall SDK ${operation} timed out` })),
-    }),
+    Effect.raceFirst(
+      Effect.flatMap(waitInHalves(limit), () =>
+        Effect.fail(new RecallSdkError({ message: `Recall SDK ${operation} timed out` })),
+      ),
+    ),
   )
 
 const INIT_LIMIT = "30 seconds"

@@ -177,6 +177,23 @@ describe("stop", () => {
   })
 
   test.each([
+    ["has accepted it", null],
+    ["hasn't answered yet", "hang"],
+  ] as const)("is confirmed after a sleep that began when the SDK %s", async (_, fault) => {
+    const { advance, begin, bindings, control, sleep, start } = await setUp()
+    await start()
+    control.confirmStopsBy("never")
+    control.setFault("stopRecording", fault)
+    const stops = [begin(bindings.stop), begin(bindings.stop)]
+    await advance(0)
+    sleep(30_000)
+    await advance(1000)
+    control.emit("recording-ended", { window: { id: "w1" } })
+    await advance(0)
+    expect(stops.map(({ result }) => result)).toMatchObject([{ sessionId: "rec-1" }, { sessionId: "rec-1" }])
+  })
+
+  test.each([
     ["Could NOT find meeting w1", "already_ended"],
     ["encoder busy", null],
   ])("refused with %j has the reason %s, and can be tried again", async (refuse, reason) => {

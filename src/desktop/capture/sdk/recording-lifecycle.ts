@@ -14,6 +14,7 @@ import type { ActiveWindowRef } from "./active-window-ref.ts"
 import { RecallRawMediaFlag, RecallRecordingEvent } from "./recall-events.ts"
 import type { RecallSdk } from "./recall-sdk.ts"
 import { subscribeToSdk } from "./sdk-subscription.ts"
+import { waitInHalves } from "./wait-in-halves.ts"
 
 /** How long to wait before the SDK is asked again to stop a recording. */
 export const STOP_RETRY_INTERVAL = "15 seconds"
@@ -90,9 +91,11 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     confirmed: Deferred.Deferred<A>,
     timedOut: () => CaptureError,
   ): Effect.Effect<A, CaptureError> =>
-    Effect.raceFirst(Effect.andThen(request, Effect.never), Deferred.await(confirmed)).pipe(
-      Effect.timeoutOrElse({ duration: deps.timeoutMs, orElse: () => Effect.fail(timedOut()) }),
-    )
+    Effect.raceAllFirst([
+      Effect.andThen(request, Effect.never),
+      Deferred.await(confirmed),
+      Effect.flatMap(waitInHalves(deps.timeoutMs), () => Effect.fail(timedOut())),
+    ])
 
   const solicitStop = (windowId: string, recording: Recording | null) =>
     Effect.suspend(() => {
@@ -241,7 +244,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
    * ended" although it has yet to send the last sentence.
    */
   const waitOutAcceptedStop = ({ confirmationDueAtMs = -Infinity }: Recording): Effect.Effect<void> =>
-    confirmationDueAtMs > monotonicNowMs() ? Effect.sleep(confirmationDueAtMs - monotonicNowMs()) : Effect.void
+    confirmationDueAtMs > monotonicNowMs() ? waitInHalves(confirmationDueAtMs - monotonicNowMs()) : Effect.void
 
   const stop: Effect.Effect<CaptureResult, CaptureError> = Effect.gen(function* () {
     const recording = active

@@ -13,7 +13,6 @@ export type RepairAction = "resume" | "add" | "remove" | "start"
 
 const ADD = { primaryLabel: `Add ${PRODUCT_NAME} to call`, pendingLabel: "Adding…" }
 const REMOVE = { primaryLabel: `Remove ${PRODUCT_NAME} from call`, pendingLabel: "Removing…" }
-const NOT_AUTOMATIC = "I'm not set to join your calls automatically. Want me on this one?"
 const NOT_ADMITTED = "I couldn't get into the call — I may be in the waiting room."
 
 export const GAP_PROMPT_COPY: Readonly<Record<GapPromptVariant, typeof ADD & { readonly message: string }>> = {
@@ -27,8 +26,12 @@ export const GAP_PROMPT_COPY: Readonly<Record<GapPromptVariant, typeof ADD & { r
     ...REMOVE,
     message: `${PRODUCT_NAME} is in the call but isn't hearing anything yet — check that ${PRODUCT_NAME} was admitted and that recording is allowed.`,
   },
-  neverAdded: { ...ADD, message: NOT_AUTOMATIC },
-  notStarted: { message: NOT_AUTOMATIC, primaryLabel: "Start transcribing", pendingLabel: "Starting…" },
+  neverAdded: { ...ADD, message: "I'm not set to join your calls automatically. Want me on this one?" },
+  notStarted: {
+    message: "I'm not transcribing this call. Want me to start?",
+    primaryLabel: "Start transcribing",
+    pendingLabel: "Starting…",
+  },
   joinFailed: { ...ADD, message: `${NOT_ADMITTED} Let me in there, or try adding me again.` },
   waitingRoom: { ...REMOVE, message: `${NOT_ADMITTED} Let me in there, or remove me and add me again.` },
 }

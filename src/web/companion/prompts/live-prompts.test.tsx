@@ -164,6 +164,12 @@ test("a paused prompt outside a live meeting stays active while the call loads, 
   expect(buttons()).toEqual(["(Done)"])
 })
 
+test("before the user joins, a notetaker that starts by itself doesn't claim that it won't", async () => {
+  const { contents, press } = await show({ capture: NOT_STARTED })
+  press()
+  expect(contents()).toEqual(["I'm not transcribing this call. Want me to start?"])
+})
+
 test("a start while another call is recorded says so in the thread, and leaves the prompt active", async () => {
   const refusal = { outcome: "blocked", reason: "already_recording", permission: null }
   const main = installMainProcess({ [IpcChannel.CaptureStart]: refusal })

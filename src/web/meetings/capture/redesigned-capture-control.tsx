@@ -1,4 +1,5 @@
 import type { ComponentProps } from "react"
+import { onFirstClick } from "#design-system/controls/on-first-click.ts"
 import { Tooltip, TooltipContent, TooltipTrigger } from "#design-system/menus/tooltip.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET } from "#design-system/styles/shared-classes.ts"
@@ -32,7 +33,7 @@ const SegmentButton = ({ tooltip, onPress, className, ...props }: SegmentProps) 
         onPress ? "transition-colors hover:bg-secondary" : "cursor-default text-muted-foreground",
         className,
       )}
-      onClick={() => onPress?.()}
+      onClick={onFirstClick(() => onPress?.())}
       {...props}
     />
     <TooltipContent>{tooltip}</TooltipContent>
