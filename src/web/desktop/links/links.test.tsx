@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, render, screen } from "@testing-library/react"
+import type { ElementType } from "react"
 import { describe, expect, onTestFinished, test, vi } from "vitest"
 import { RenameDialog } from "#design-system/dialogs/rename-dialog.tsx"
 import { installMainProcess } from "#testing/main-process.ts"
@@ -29,6 +30,10 @@ test.each([
   expect([history.location.href, history.length]).toEqual([address, entries])
 })
 
+const EmptyDialog = () => (
+  <RenameDialog open currentName="" entityLabel="workspace" onConfirm={() => {}} onOpenChange={() => {}} />
+)
+
 test("the caller starts the navigations that lead away from the settings, unless the user is writing there", async () => {
   const main = installMainProcess()
   onTestFinished(listenForDeepLinks()!)
@@ -39,23 +44,24 @@ test("the caller starts the navigations that lead away from the settings, unless
   await main.push("deep-link:navigate", { path: "/settings" })
   expect([history.location.href, leave.mock.calls.length]).toEqual(["/settings", 1])
 
-  const dialog = { currentName: "Halvorn", entityLabel: "workspace", onConfirm: () => {}, onOpenChange: () => {} }
-  render(<RenameDialog open {...dialog} />)
+  render(<EmptyDialog />)
   screen.getByRole("textbox").focus()
   await main.push("deep-link:navigate", { path: "/threads/b" })
   expect([history.location.href, leave.mock.calls.length]).toEqual(["/threads/b", 1])
 })
 
 test.each([
-  ["emptied", "textarea", (field: HTMLInputElement): void => void (field.value = "")],
-  ["left", "input", (field: HTMLInputElement): void => field.blur()],
+  ["text is emptied", "textarea", (field: HTMLInputElement): void => void (field.value = "")],
+  ["text is left", "input", (field: HTMLInputElement): void => field.blur()],
+  ["dialog's field is left", EmptyDialog, (field: HTMLInputElement): void => field.blur()],
 ] as const)(
-  "a call that begins while the user writes leads to its thread once the text is %s",
-  async (_, Field, finish) => {
+  "a call that begins while the user writes leads to its thread, below the settings, once the %s",
+  async (_, Field: ElementType, finish) => {
     const [main, advance] = [installMainProcess(), stopClock()]
     onTestFinished(listenForDeepLinks()!)
+    const leave = vi.fn<() => void>()
     const beside = <Field defaultValue="Half a sen" />
-    const { history } = await renderPageHook(useDeepLinkNavigation, { at: "/home", beside })
+    const { history } = await renderPageHook(() => useDeepLinkNavigation(leave), { at: "/home", beside })
     const field = screen.getByRole<HTMLInputElement>("textbox")
     field.focus()
     await main.push("deep-link:navigate", { path: "/threads/a?sessionId=s", isUnasked: true })
@@ -63,9 +69,20 @@ test.each([
     expect(history.location.href).toBe("/home")
     finish(field)
     await advance(1000)
-    expect(history.location.href).toBe("/threads/a?sessionId=s")
+    expect([history.location.href, leave.mock.calls.length]).toEqual(["/threads/a?sessionId=s", 0])
   },
 )
+
+test("a link that the user has followed asks about a draft, and a call that begins doesn't", async () => {
+  const main = installMainProcess()
+  onTestFinished(listenForDeepLinks()!)
+  const { history } = await renderPageHook(useDeepLinkNavigation, { at: "/home" })
+  history.block({ blockerFn: () => true })
+  await main.push("deep-link:navigate", { path: "/threads/a" })
+  expect(history.location.href).toBe("/home")
+  await main.push("deep-link:navigate", { path: "/threads/b", isUnasked: true })
+  expect(history.location.href).toBe("/threads/b")
+})
 
 test.each([
   ["goes on writing for 15 s", "/home"],
