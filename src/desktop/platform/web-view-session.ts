@@ -75,6 +75,13 @@ export const disableDiskCache = (): void => {
     .catch(() => {}) // The next launch tries again.
 }
 
+/**
+ * Must be called before Electron is ready. Behind a proxy without HTTP/2, the pages would share six connections to the
+ * backend, which the event streams of a single call would occupy.
+ */
+export const liftConnectionLimit = (url: string): void =>
+  app.commandLine.appendSwitch("ignore-connections-limit", URL.parse(url)?.hostname ?? "")
+
 const makeWebViewSession = (partition: () => Electron.Session): WebViewSession => ({
   serveScheme: (scheme, answer) => partition().protocol.handle(scheme, answer),
   rewriteResponseHeaders: (rewrite) =>

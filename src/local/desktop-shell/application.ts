@@ -3,6 +3,7 @@ import { release } from "node:os"
 import type Electron from "electron"
 import { appPackage } from "./app-package.ts"
 import { devTools, ready, stopBrowser } from "./browser.ts"
+import { commandLine } from "./command-line.ts"
 import { desktop, desktopEvents, focusWindow, raiseWindow } from "./desktop.ts"
 import { RELAUNCH_EXIT_CODE } from "./relaunch-exit-code.ts"
 import { setting } from "./setting.ts"
@@ -83,17 +84,7 @@ class LocalApp extends EventEmitter implements Offered {
     })
   }
 
-  readonly commandLine = {
-    hasSwitch: (name: string): boolean =>
-      process.argv.some((text) => text === `--${name}` || text.startsWith(`--${name}=`)),
-    getSwitchValue: (name: string): string =>
-      process.argv.find((text) => text.startsWith(`--${name}=`))?.slice(name.length + 3) ?? "",
-    appendSwitch: (name: string, value?: string): void =>
-      void process.argv.push(value === undefined ? `--${name}` : `--${name}=${value}`),
-    removeSwitch: (name: string): void => {
-      process.argv = process.argv.filter((text) => text !== `--${name}` && !text.startsWith(`--${name}=`))
-    },
-  }
+  readonly commandLine = commandLine
 
   isReady(): boolean {
     return this.#isReady

@@ -79,7 +79,9 @@ test("a page's messages reach the main process with dates, undefined values and 
 test("the main process controls its pages' security policy, permissions, new windows and navigation", async () => {
   expect(await main.evaluate(() => window.origin)).toBe("app://main")
   const stream = await main.evaluate(async (address) => {
-    const { value } = await (await fetch(`${address}/stream`)).body!.getReader().read()
+    const reader = (await fetch(`${address}/stream`)).body!.getReader()
+    const { value } = await reader.read()
+    await reader.cancel()
     return new TextDecoder().decode(value)
   }, origin())
   expect(stream).toBe("data: app://main\n\n")
@@ -96,6 +98,18 @@ test("the main process controls its pages' security policy, permissions, new win
   await sawEvent("opens https://example.com/new")
   await sawEvent("leaves for https://example.com/away")
   expect(main.url()).toContain("/start")
+})
+
+test("a page has six connections to a host whose limit the main program doesn't lift", async () => {
+  const seventh = await main.evaluate(async (address) => {
+    const page = new AbortController()
+    const open = () => fetch(`${address}/stream`, { signal: page.signal }).then(() => "answered")
+    await Promise.all(Array.from({ length: 6 }, open))
+    const outcome = await Promise.race([open(), new Promise((resolve) => setTimeout(resolve, 300, "waits"))])
+    page.abort()
+    return outcome
+  }, origin())
+  expect(seventh).toBe("waits")
 })
 
 test("partitions have separate pages and storage", async () => {

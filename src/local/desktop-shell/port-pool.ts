@@ -6,24 +6,25 @@ import type { AddressInfo } from "node:net"
 const CONNECTIONS_PER_PORT = 6
 
 /**
- * Serves one request listener on as many ports as the open requests need. Otherwise six event streams would block all
- * other requests. The real app doesn't have this problem, because it uses HTTP/2.
+ * Serves one request listener. The requests to a host with limited connections share a port, and so have six, as in a
+ * network whose proxy speaks only HTTP/1.1. All others get as many ports as they need.
  */
 export const makePortPool = (listener: RequestListener) => {
-  const ports: Array<{ readonly origin: Promise<string>; open: number }> = []
+  const ports: Array<{ readonly limitedHost: string; readonly origin: Promise<string>; open: number }> = []
 
-  const addPort = () => {
+  const addPort = (limitedHost: string) => {
     const server = createServer(listener).listen(0, "127.0.0.1").unref()
     const origin = once(server, "listening").then(() => `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
-    const port = { origin, open: 0 }
+    const port = { limitedHost, origin, open: 0 }
     ports.push(port)
     return port
   }
 
   return {
-    /** Returns an origin with a free connection. Call `release` when the request has ended. */
-    reserve: async () => {
-      const port = ports.find(({ open }) => open < CONNECTIONS_PER_PORT) ?? addPort()
+    /** Returns an origin for one request. Call `release` when the request has ended. */
+    reserve: async (limitedHost = "") => {
+      const isFree = ({ open }: { readonly open: number }) => limitedHost !== "" || open < CONNECTIONS_PER_PORT
+      const port = ports.find((other) => other.limitedHost === limitedHost && isFree(other)) ?? addPort(limitedHost)
       port.open += 1
       return { origin: await port.origin, release: (): void => void (port.open -= 1) }
     },

@@ -4,6 +4,7 @@ import { pipeline, Readable } from "node:stream"
 import type { ReadableStream as WebStream } from "node:stream/web"
 import type { Protocol } from "devtools-protocol"
 import { toAppAddress, toBrowserAddress } from "./addresses.ts"
+import { commandLine } from "./command-line.ts"
 import type { DevTools } from "./devtools.ts"
 import { makePortPool } from "./port-pool.ts"
 import type { LocalSession } from "./sessions.ts"
@@ -34,10 +35,7 @@ const withHeaderHook = async (
   )
 }
 
-/**
- * Translates headers for Chromium, in which the page has a different origin than for the main process and servers. Not
- * `Timing-Allow-Origin`: pages must not see that their requests are redirected to a proxy without HTTP/2.
- */
+/** Translates headers for Chromium, in which the page has a different origin than for the main process and servers. */
 const toBrowserHeaders = (headers: Array<[string, string]>): Array<[string, string]> =>
   headers
     .filter(([name]) => !/^(content-encoding|content-length|transfer-encoding|connection)$/i.test(name))
@@ -61,6 +59,7 @@ export const routeTraffic = async (
   pageOf: (frameId: string) => RequestingPage | undefined,
 ): Promise<void> => {
   const detours = new Map<string, Respond>()
+  let unlimitedHosts: ReadonlyArray<string> = []
 
   const detour = makePortPool(async (incoming, outgoing) => {
     const ticket = incoming.url?.slice(1) ?? ""
@@ -70,9 +69,9 @@ export const routeTraffic = async (
     return respond(incoming, outgoing).catch(() => outgoing.destroy()) // Like a server that closes the connection.
   })
 
-  const respondOverHttp = async (requestId: string, respond: Respond) => {
+  const respondOverHttp = async (requestId: string, respond: Respond, limitedHost?: string) => {
     const ticket = randomUUID()
-    const { origin, release } = await detour.reserve()
+    const { origin, release } = await detour.reserve(limitedHost)
     detours.set(ticket, (incoming, outgoing) => respond(incoming, outgoing.on("close", release)))
     return devTools.send("Fetch.continueRequest", { requestId, url: `${origin}/${ticket}` })
   }
@@ -129,11 +128,13 @@ export const routeTraffic = async (
     }
     if (isAppPage(request.url)) return answerFromScheme(page.session, paused)
     const { session } = page
-    const scheme = new URL(request.url).protocol.slice(0, -1)
+    const { hostname, protocol } = new URL(request.url)
+    const scheme = protocol.slice(0, -1)
     const isWatched =
       session.headersReceived.isSet() || session.beforeSendHeaders.isSet() || session.protocol.isProtocolHandled(scheme)
     if (!isWatched || !/^https?$/.test(scheme)) return devTools.send("Fetch.continueRequest", { requestId })
-    return respondOverHttp(requestId, forwardFor(session, request))
+    const limitedHost = unlimitedHosts.includes(hostname) ? "" : hostname
+    return respondOverHttp(requestId, forwardFor(session, request), limitedHost)
   }
 
   devTools.on("Fetch.requestPaused", (paused) => {
@@ -143,4 +144,6 @@ export const routeTraffic = async (
     )
   })
   await devTools.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
+  // Read only now, when the app has run up to "ready": as in Electron, a switch that is set later has no effect.
+  unlimitedHosts = commandLine.getSwitchValue("ignore-connections-limit").split(",")
 }

@@ -31,11 +31,7 @@ export const makeOnHeadersReceived = ({
     if (url.startsWith("file://") || url.startsWith(`${ORVO_PROTOCOL}://`)) return withPolicy(headers, rendererCsp)
     const host = URL.parse(url)?.hostname.toLowerCase() ?? ""
     return host === appHost || isIdentityHost(host) || isMessengerHost(host)
-      ? withHeader(
-          withHeader(headers, "Access-Control-Allow-Origin", DESKTOP_ORIGIN),
-          "Timing-Allow-Origin", // Otherwise the page doesn't learn by which protocol it reaches the backend.
-          DESKTOP_ORIGIN,
-        )
+      ? withHeader(headers, "Access-Control-Allow-Origin", DESKTOP_ORIGIN)
       : headers
   }
 }

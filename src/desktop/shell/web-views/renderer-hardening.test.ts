@@ -71,8 +71,7 @@ test.each([
 })
 
 const GIVEN = { "access-control-allow-origin": ["*"], vary: ["origin"] }
-const DESKTOP = ["orvo://desktop"]
-const OPENED = { "Access-Control-Allow-Origin": DESKTOP, "Timing-Allow-Origin": DESKTOP, vary: ["origin"] }
+const OPENED = { "Access-Control-Allow-Origin": ["orvo://desktop"], vary: ["origin"] }
 
 test.each([
   ["orvo://desktop/", {}, { ...GIVEN, "Content-Security-Policy": [resolve().rendererCsp] }],

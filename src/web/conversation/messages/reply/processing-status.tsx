@@ -1,9 +1,8 @@
 import { cn } from "#design-system/styles/cn.ts"
-import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
+// Not on demand: on a dead line, code that can't be loaded reloads the page, and the message just sent would be lost.
+import { AnimatedMark } from "./animated-mark.tsx"
 import type { MarkState } from "./mark-motion.ts"
 import type { ProcessingStage } from "./use-processing-status.ts"
-
-const AnimatedMark = optionalOnDemand(async () => (await import("./animated-mark.tsx")).AnimatedMark)
 
 export const PROCESSING_STATUS_LABELS: Readonly<Record<ProcessingStage, string>> = {
   thinking: "Thinking",

@@ -2,7 +2,7 @@
 import { fireEvent, screen } from "@testing-library/react"
 import { expect, test, vi } from "vitest"
 import { renderApp, renderPage, renderPageHook } from "#testing/render-app.tsx"
-import { stopClock, until } from "#testing/time.ts"
+import { stopClock } from "#testing/time.ts"
 import { actionCard, button } from "../../cards/cards.fixture.ts"
 import { type AgentStatus, makeAgentDisplay } from "../../engine/agent-display.ts"
 import { conversationWorld, eventually } from "../../engine/conversation.fixture.tsx"
@@ -13,7 +13,6 @@ import { useProcessingStatus } from "./use-processing-status.ts"
 // Loaded on demand by the view, and here at once, so that no test waits for the compiler.
 import "../../cards/message-cards.tsx"
 import "../references/produced-artifacts.tsx"
-import "./animated-mark.tsx"
 
 const SEARCH = { id: "1", name: "chat_search" }
 const RECALL = { id: "2", name: "recall" }
@@ -26,31 +25,32 @@ const replyOf = (status: Partial<AgentStatus>, props: Partial<StreamingReplyProp
   return <StreamingReply agent={agent} threadId="thread" artifactMap={new Map()} {...props} />
 }
 
-const readable = (container: HTMLElement) =>
-  [...container.querySelectorAll("button, strong, .sr-only")].map(({ textContent }) => textContent)
+const shown = (container: HTMLElement) =>
+  [...container.querySelectorAll<HTMLElement>("button, strong, .sr-only, [data-mark-state]")].map(
+    ({ dataset, textContent }) => dataset["markState"] ?? textContent,
+  )
 
 test.each<[string, Partial<AgentStatus>, Array<string>]>([
   ["nothing happens", { turnWorkItems: [SEARCH] }, []],
-  ["the turn begins", { isGenerating: true }, ["Thinking"]],
+  ["the turn begins", { isGenerating: true }, ["Thinking", "bounce"]],
   [
     "a connector is being asked",
     { isGenerating: true, turnWorkItems: [SEARCH], workItems: [SEARCH] },
-    ["Working on it"],
+    ["Working on it", "hop"],
   ],
   ["text streams", { ...STREAMING, turnWorkItems: [SEARCH] }, ["Checked Slack", "Hello"]],
   [
     "text streams during other work",
     { ...STREAMING, turnWorkItems: [RECALL], workItems: [RECALL] },
-    ["Hello", "Working on it"],
+    ["Hello", "Working on it", "hop"],
   ],
 ])("what shows while %s", async (_name, status, expected) => {
-  expect(readable((await renderPage(replyOf(status))).container)).toEqual(expected)
+  expect(shown((await renderPage(replyOf(status))).container)).toEqual(expected)
 })
 
 test("a pending approval shows after the turn has ended", async () => {
   const { container } = await renderPage(replyOf({}, { isWaitingOnUser: true }))
-  expect(readable(container)).toEqual(["Waiting on you"])
-  await until(() => container.querySelector("[data-mark-state=nudge]") !== null)
+  expect(shown(container)).toEqual(["Waiting on you", "nudge"])
 })
 
 test("announced cards, artifacts and chips are previewed until the turn ends", async () => {
