@@ -261,6 +261,8 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
 
     backend.heal()
     healMachine(computer.rig)
+    // What was started by hand before a call goes on after one that has only rung.
+    if (computer.rig.orchestrator.callBook.withoutCall() !== null) await strike("the user stops")
     await advance(180_000)
     rearmRecordingRuntime()
     await advance(10_000)
@@ -269,6 +271,8 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     // Delivers what waits for each user: their calls and audits at a sign-in, a crash marker at the next launch.
     for (const user of USERS) {
       await computer.rig.signIn(user)
+      // Nobody has reported the end of a call that was paused when the sidecar crashed.
+      if (computer.rig.traces().capture === "paused") await strike("the user stops")
       await computer.rig.advance(60_000)
     }
     for (const user of USERS) {
