@@ -18,7 +18,6 @@ import { makeStartRequests } from "./start-requests.ts"
 import { makeStopRequests } from "./stop-requests.ts"
 
 const defaultCollaborators = (): OptionalCollaborators => ({
-  calendarMeetings: () => [],
   identityResolver: makeUnsupportedMeetingIdentityResolver(),
   isRecordingEnabled: () => true,
   isCaptureStartRecoveryEnabled: () => false,

@@ -92,8 +92,6 @@ export interface CaptureStartFailureReport extends CaptureStartFailure {
 
 /** The collaborators that have a default. */
 export interface OptionalCollaborators {
-  /** What is known of the user's calendar. */
-  readonly calendarMeetings: () => ReadonlyArray<CalendarMeeting>
   readonly identityResolver: MeetingIdentityResolver
   readonly isRecordingEnabled: () => boolean
   readonly isCaptureStartRecoveryEnabled: () => boolean
@@ -119,6 +117,8 @@ export interface RequiredCollaborators {
   readonly meetingContext: MeetingContextResolver
   readonly callRecords: Pick<CallRecords, "hasUnsent" | "onSessionNotActive" | "open">
   readonly callPreferences: Pick<CallPreferenceReader, "isBotUnavailableFor">
+  /** What the tray knows of the calendar. Empty until it has been read. */
+  readonly calendarMeetings: () => ReadonlyArray<CalendarMeeting>
   readonly callIntents: MeetingCallIntentRegistry
   readonly adHoc: Pick<AdHocBehaviorManager<unknown>, "getAdHocBehavior">
 

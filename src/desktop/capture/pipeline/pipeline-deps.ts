@@ -18,6 +18,7 @@ type PassedToOrchestrator = Pick<
   RequiredCollaborators,
   | "assist"
   | "assistRegistry"
+  | "calendarMeetings"
   | "callIntents"
   | "callPreferences"
   | "isTrayStartDispatchPending"
@@ -28,11 +29,7 @@ type PassedToOrchestrator = Pick<
   Partial<
     Pick<
       OptionalCollaborators,
-      | "calendarMeetings"
-      | "isCaptureStartRecoveryEnabled"
-      | "isMainWindowShown"
-      | "isRecordingEnabled"
-      | "onActiveCallTargetReady"
+      "isCaptureStartRecoveryEnabled" | "isMainWindowShown" | "isRecordingEnabled" | "onActiveCallTargetReady"
     >
   >
 

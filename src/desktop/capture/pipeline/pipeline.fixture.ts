@@ -139,6 +139,7 @@ export const makePipelineRig = async ({ after, isOnboarded = true, prepare, ...o
     reportRecordingStopped: () => {},
     assist: makeAssistReporter({ api: backend.api }),
     assistRegistry,
+    calendarMeetings: () => [],
     callIntents,
     callPreferences: makeCallPreferenceReader({
       getMeetingCallPreferences: backend.api.getMeetingCallPreferences,
