@@ -100,7 +100,7 @@ test("a confirmed dialog stays open until its owner closes it", () => {
   expect(calls).toEqual(["confirm", false])
 })
 
-test("a press outside closes a dialog, unless it follows the opening as closely as in a double click", async () => {
+test("a press outside closes a dialog only 500 ms after it has opened, and never takes the focus out of it", async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const calls: Array<unknown> = []

@@ -100,7 +100,7 @@ test("the main process controls its pages' security policy, permissions, new win
   expect(main.url()).toContain("/start")
 })
 
-test("a page has six connections to a host whose limit the main program doesn't lift", async () => {
+test("a page has only six connections to a host that ignore-connections-limit doesn't name", async () => {
   const seventh = await main.evaluate(async (address) => {
     const page = new AbortController()
     const open = () => fetch(`${address}/stream`, { signal: page.signal }).then(() => "answered")

@@ -6,8 +6,8 @@ import type { AddressInfo } from "node:net"
 const CONNECTIONS_PER_PORT = 6
 
 /**
- * Serves one request listener. The requests to a host with limited connections share a port, and so have six, as in a
- * network whose proxy speaks only HTTP/1.1. All others get as many ports as they need.
+ * Serves one request listener. All requests to a host with limited connections share one port, for which Chromium opens
+ * at most six, as behind a proxy without HTTP/2. All others get as many ports as they need.
  */
 export const makePortPool = (listener: RequestListener) => {
   const ports: Array<{ readonly limitedHost: string; readonly origin: Promise<string>; open: number }> = []

@@ -144,6 +144,6 @@ export const routeTraffic = async (
     )
   })
   await devTools.send("Fetch.enable", { patterns: [{ urlPattern: "http*" }] })
-  // Read only now, when the app has run up to "ready": as in Electron, a switch that is set later has no effect.
+  // Read after the app's start-up code has run: as in Electron, a switch that is set after "ready" has no effect.
   unlimitedHosts = commandLine.getSwitchValue("ignore-connections-limit").split(",")
 }

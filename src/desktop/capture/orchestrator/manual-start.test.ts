@@ -130,7 +130,7 @@ describe("a start for a scheduled meeting", () => {
       (rig) => toBot(rig, true),
     ],
     [
-      "nobody knows whether its bot can come",
+      "it's unknown whether its bot can join",
       { reason: "bot_availability_unknown" },
       LINK_A,
       (rig) => (toBot(rig, false), rig.backend.fail("getMeetingCallPreferences", refused(503))),

@@ -177,9 +177,9 @@ describe("stop", () => {
   })
 
   test.each([
-    ["has accepted it", null],
-    ["hasn't answered yet", "hang"],
-  ] as const)("is confirmed after a sleep that began when the SDK %s", async (_, fault) => {
+    ["after the SDK has accepted the stop", null],
+    ["before the SDK has answered", "hang"],
+  ] as const)("succeeds if the computer sleeps %s", async (_, fault) => {
     const { advance, begin, bindings, control, sleep, start } = await setUp()
     await start()
     control.confirmStopsBy("never")

@@ -1,8 +1,8 @@
 import { Duration, Effect } from "effect"
 
 /**
- * For time limits on the SDK. After a sleep of the computer, an overdue timer runs before the SDK's answers and events
- * arrive. It then ends only one half of the wait.
+ * A time limit for the SDK that allows for the computer's sleep: on waking, overdue timers fire before the SDK's answers
+ * and events arrive. Such a timer then ends only the first half of the wait.
  */
 export const waitInHalves = (limit: Duration.Input): Effect.Effect<void> => {
   const half = Effect.sleep(Duration.toMillis(limit) / 2)

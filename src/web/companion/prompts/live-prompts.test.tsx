@@ -164,7 +164,7 @@ test("a paused prompt outside a live meeting stays active while the call loads, 
   expect(buttons()).toEqual(["(Done)"])
 })
 
-test("before the user joins, a notetaker that starts by itself doesn't claim that it won't", async () => {
+test("before the user joins, the prompt doesn't say that the notetaker won't start automatically", async () => {
   const { contents, press } = await show({ capture: NOT_STARTED })
   press()
   expect(contents()).toEqual(["I'm not transcribing this call. Want me to start?"])

@@ -51,11 +51,11 @@ test("the caller starts the navigations that lead away from the settings, unless
 })
 
 test.each([
-  ["text is emptied", "textarea", (field: HTMLInputElement): void => void (field.value = "")],
-  ["text is left", "input", (field: HTMLInputElement): void => field.blur()],
-  ["dialog's field is left", EmptyDialog, (field: HTMLInputElement): void => field.blur()],
+  ["text field is emptied", "textarea", (field: HTMLInputElement): void => void (field.value = "")],
+  ["text field loses the focus", "input", (field: HTMLInputElement): void => field.blur()],
+  ["dialog's field loses the focus", EmptyDialog, (field: HTMLInputElement): void => field.blur()],
 ] as const)(
-  "a call that begins while the user writes leads to its thread, below the settings, once the %s",
+  "a call that begins while the user is writing opens its thread, without closing the settings, once the %s",
   async (_, Field: ElementType, finish) => {
     const [main, advance] = [installMainProcess(), stopClock()]
     onTestFinished(listenForDeepLinks()!)
@@ -73,7 +73,7 @@ test.each([
   },
 )
 
-test("a link that the user has followed asks about a draft, and a call that begins doesn't", async () => {
+test("an unsaved draft can block a link that the user opens, but not the navigation to a starting call", async () => {
   const main = installMainProcess()
   onTestFinished(listenForDeepLinks()!)
   const { history } = await renderPageHook(useDeepLinkNavigation, { at: "/home" })

@@ -1,5 +1,5 @@
 import { cn } from "#design-system/styles/cn.ts"
-// Not on demand: on a dead line, code that can't be loaded reloads the page, and the message just sent would be lost.
+// Not loaded on demand: without a network, a failed import reloads the page, which would lose the message just sent.
 import { AnimatedMark } from "./animated-mark.tsx"
 import type { MarkState } from "./mark-motion.ts"
 import type { ProcessingStage } from "./use-processing-status.ts"
