@@ -56,9 +56,9 @@ export const makeAdHocOffer = ({ callBook, deps, state }: OrchestratorContext, o
     }
     const assist = yield* attemptAssist("call_card")
     const meeting = deps.calendarMeetings().find(({ id }) => id === resolution.calendarEventId)
-    // The window still has the title of the meeting before.
-    const hasBegunSince = meeting !== undefined && !callBook.isJoinedSince(callKey, startMs(meeting))
-    const title = hasBegunSince ? meeting.title : displayTitleOf(window.title, discovery)
+    // The window may still have the title of the meeting before.
+    const isJoinedBefore = meeting !== undefined && !callBook.isJoinedSince(callKey, startMs(meeting))
+    const title = isJoinedBefore ? meeting.title : displayTitleOf(window.title, discovery)
     const { outcome } = yield* deps.dialogs.showAdHocPrompt(title)
     state.askedAboutKey = null
     if (outcome === "timed_out") unanswered.add(callKey)

@@ -105,7 +105,7 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
    * end, and the next one already some minutes before that begins. The calendar shows which one the user has joined for.
    */
   const correct = Effect.fnUntraced(function* (
-    { key, meeting: before }: OpenCall,
+    { choice, key, meeting: before }: OpenCall,
     link: string | null,
     found: ResolvedMeeting,
     readMode: Effect.Effect<RecordingMode | "unreadable" | null>,
@@ -119,13 +119,17 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
       callBook.isJoinedSince(key, startMs(meeting) - leadMs)
 
     if (isToCome(answer)) {
-      if (before === null || before.id === answer.id) return found
+      const isJustJoined = before === null || (choice?.kind === "record" && choice.isToConfirm)
+      if (isJustJoined || before.id === answer.id) return found
+      // A call that was found to be no meeting may only have lacked its link, unless the user had joined it long before.
+      if (before.id === null) {
+        const isOther = choice?.kind === "no" && !isJoinedFor(answer, DESKTOP_CALENDAR_MATCH_GRACE_MS)
+        return isOther ? NO_MEETING_CONTEXT : found
+      }
+      // The SDK may first report the link of the call before.
       const known = meetings.find(({ id }) => id === before.id)
       const isInOtherRoom = known !== undefined && !inRoom.includes(known)
-      // A call that was found to be no meeting may only have lacked its link.
-      const leadMs = before.id === null ? DESKTOP_CALENDAR_MATCH_GRACE_MS : JOINED_FOR_NEXT_MS
-      if (isInOtherRoom || isJoinedFor(answer, leadMs)) return found
-      return before.id === null ? NO_MEETING_CONTEXT : { ...found, calendarEventId: before.id, override: before.mode }
+      return isInOtherRoom ? found : { ...found, calendarEventId: before.id, override: before.mode }
     }
 
     const next = inRoom.find(

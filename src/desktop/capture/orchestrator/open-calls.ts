@@ -259,14 +259,13 @@ const reopen = (
   const { choice, meeting, phase } = call
   const isOpen = phase.kind === "open"
   const wasLeft = isOver(call)
-  const wasRecorded = choice?.kind === "record" && !choice.isPaused
   const reopened: OpenCall = {
     ...call,
     windows: isOpen ? [...new Set([...call.windows, ...ids])] : ids,
     phase: { kind: "open" },
     order: Math.max(call.order, order),
-    // They may have joined for the next meeting, but not from a private one, which may run over.
-    beganAtMs: wasLeft && wasRecorded ? nowMs : call.beganAtMs,
+    // Who has left a recorded call may have joined the next meeting. After any other, they may be back in the same one.
+    beganAtMs: wasLeft && choice?.kind === "record" ? nowMs : call.beganAtMs,
     // Who joins again is in the meeting that the calendar has then.
     ...(wasLeft && choice === null && { meeting: null, isInDoubt: false }),
     // A call that couldn't be looked up before can't be told from another one now.
@@ -434,7 +433,7 @@ export const continueRecording = (calls: Calls, key: number, earlier: RecordingW
 export const isRecordedHere = ({ id, mode }: FoundMeeting): boolean => id === null || mode === "notetaker"
 
 /** Whether the user joined so lately that the calendar may still have had the meeting before in the same room. */
-export const isJustJoined = ({ beganAtMs }: OpenCall, nowMs: number): boolean => nowMs - beganAtMs < MAX_EARLY_MS
+export const isJustJoined = ({ beganAtMs }: OpenCall, nowMs: number): boolean => nowMs - beganAtMs <= MAX_EARLY_MS
 
 /**
  * What follows for a call from the meeting that it was found to be. A choice was about the meeting that the call was then.
@@ -462,7 +461,7 @@ const judgeMeeting = (
   if (choice?.kind === "record") {
     const { calendarEventId, detectedCalendarEventId: recordedId } = choice.plan
     // A meeting that begins in the window of a recorded one goes on in that one's session.
-    const isInEarlierSession = recordedId != null && found.id !== recordedId && found.id !== calendarEventId
+    const isInEarlierSession = recordedId != null && ![null, recordedId, calendarEventId].includes(found.id)
     // A pause was about the meeting before, so the user is asked whether the next one is to be recorded.
     if (choice.isToConfirm && (isAnother || isInEarlierSession)) {
       return { ...next, isInDoubt: choice.isPaused && isRecordedHere(found) }

@@ -12,6 +12,8 @@ export interface Planned {
   readonly start: number
   readonly end: number
   readonly mode?: PerMeetingMode
+  /** Of a meeting elsewhere. */
+  readonly link?: string
 }
 
 /** A room with one link for all these meetings. The backend finds the one in progress, or the nearest. */
@@ -20,29 +22,33 @@ export const makePersonalRoom = async (planned: ReadonlyArray<Planned>) => {
   const rig = await makePipelineRig({ calendarMeetings: () => calendarMeetings })
   const { backend, now } = rig
   const beganAtMs = now()
-  const events = planned.map(({ end, id, start }) => ({
+  const events = planned.map(({ end, id, link = LINK_A, start }) => ({
     id,
     title: `Meeting ${id}`,
     startMs: beganAtMs + start * MINUTE,
     endMs: beganAtMs + end * MINUTE,
-    link: LINK_A,
+    link,
     userDeclined: false,
   }))
-  calendarMeetings = events.map(({ endMs, id, startMs, title }) => ({
+  calendarMeetings = events.map(({ endMs, id, link, startMs, title }) => ({
     id,
     title,
     startTime: new Date(startMs).toISOString(),
     endTime: new Date(endMs).toISOString(),
-    meetingLink: LINK_A,
+    meetingLink: link,
   }))
   backend.world.overrides = planned.flatMap(({ id, mode }) => (mode ? [{ calendarEventId: id, mode }] : []))
   backend.world.resolution = { _tag: "unmatched" }
-  Object.defineProperty(backend.world.resolutions, LINK_A, {
-    get: () => {
-      const found = matchByLink(LINK_A, events, now(), DESKTOP_CALENDAR_MATCH_GRACE_MS)
-      const mode = planned.find(({ id }) => id === found?.id)?.mode ?? null
-      return found ? { _tag: "matched", calendarEventId: found.id, perMeetingOverride: mode } : { _tag: "unmatched" }
-    },
-  })
+  // As over a network, so that a lookup every five minutes comes a little later each time.
+  backend.slow("resolveDesktopCall", 50)
+  for (const link of new Set(events.map((event) => event.link))) {
+    Object.defineProperty(backend.world.resolutions, link, {
+      get: () => {
+        const found = matchByLink(link, events, now(), DESKTOP_CALENDAR_MATCH_GRACE_MS)
+        const mode = planned.find(({ id }) => id === found?.id)?.mode ?? null
+        return found ? { _tag: "matched", calendarEventId: found.id, perMeetingOverride: mode } : { _tag: "unmatched" }
+      },
+    })
+  }
   return { ...rig, until: (minute: number) => rig.advance(beganAtMs + minute * MINUTE - now()) }
 }
