@@ -121,7 +121,7 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
     if (isToCome(answer)) {
       const isJustJoined = before === null || (choice?.kind === "record" && choice.isToConfirm)
       if (isJustJoined || before.id === answer.id) return found
-      // A call that was found to be no meeting may only have lacked its link, unless the user had joined it long before.
+      // A call that was found to be no meeting may only have lacked its link. But a "no" long before was about another call.
       if (before.id === null) {
         const isOther = choice?.kind === "no" && !isJoinedFor(answer, DESKTOP_CALENDAR_MATCH_GRACE_MS)
         return isOther ? NO_MEETING_CONTEXT : found
