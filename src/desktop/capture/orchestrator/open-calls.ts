@@ -259,13 +259,14 @@ const reopen = (
   const { choice, meeting, phase } = call
   const isOpen = phase.kind === "open"
   const wasLeft = isOver(call)
+  const isWished = choice === null ? meeting !== null && isRecordedHere(meeting) : choice.kind === "record"
   const reopened: OpenCall = {
     ...call,
     windows: isOpen ? [...new Set([...call.windows, ...ids])] : ids,
     phase: { kind: "open" },
     order: Math.max(call.order, order),
-    // Who has left a recorded call may have joined the next meeting. After any other, they may be back in the same one.
-    beganAtMs: wasLeft && choice?.kind === "record" ? nowMs : call.beganAtMs,
+    // They may have joined the next meeting. But who has left one that isn't recorded here may be back in that.
+    beganAtMs: wasLeft && isWished ? nowMs : call.beganAtMs,
     // Who joins again is in the meeting that the calendar has then.
     ...(wasLeft && choice === null && { meeting: null, isInDoubt: false }),
     // A call that couldn't be looked up before can't be told from another one now.
