@@ -119,8 +119,9 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
       callBook.isJoinedSince(key, startMs(meeting) - leadMs)
 
     if (isToCome(answer)) {
-      const isJustJoined = before === null || (choice?.kind === "record" && choice.isToConfirm)
-      if (isJustJoined || before.id === answer.id) return found
+      // Also if the user has left a recorded call and joined again.
+      const isUnidentified = before === null || (choice?.kind === "record" && choice.isToConfirm)
+      if (isUnidentified || before.id === answer.id) return found
       // A call that was found to be no meeting may only have lacked its link. But a "no" long before was about another call.
       if (before.id === null) {
         const isOther = choice?.kind === "no" && !isJoinedFor(answer, DESKTOP_CALENDAR_MATCH_GRACE_MS)

@@ -265,7 +265,7 @@ const reopen = (
     windows: isOpen ? [...new Set([...call.windows, ...ids])] : ids,
     phase: { kind: "open" },
     order: Math.max(call.order, order),
-    // They may have joined the next meeting. But who has left one that isn't recorded here may be back in that.
+    // Who has left a meeting that is to be recorded may have joined the next one. Who has left another may be back in it.
     beganAtMs: wasLeft && isWished ? nowMs : call.beganAtMs,
     // Who joins again is in the meeting that the calendar has then.
     ...(wasLeft && choice === null && { meeting: null, isInDoubt: false }),
