@@ -7,7 +7,14 @@ import { builds, ROOT, webAppPlugins, webAppRoot } from "./builds.ts"
 import { lockCheckout } from "./checkout-lock.ts"
 import { printFailure, runOrExplain } from "./explained-failure.ts"
 import { serveGallery } from "./gallery.ts"
-import { launchOrvo, printInvitationLinks, SIGNING_KEY_FILE, untilQuit, setFeatureFlags } from "./local-orvo.ts"
+import {
+  launchOrvo,
+  printInvitationLinks,
+  removeStaleLock,
+  SIGNING_KEY_FILE,
+  untilQuit,
+  setFeatureFlags,
+} from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 import { freeDesktopPort, freeWebPort } from "./ports.ts"
 
@@ -41,6 +48,7 @@ const watch = async (name: BuildName, onRebuilt: () => void): Promise<void> => {
 
 await runOrExplain(async () => {
   await lockCheckout(ROOT, "npm run dev")
+  removeStaleLock()
   const [webPort, desktopPort] = [await freeWebPort(), await freeDesktopPort()]
   const chromium = requireChromium()
   console.log("Building Orvo …")

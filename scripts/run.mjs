@@ -45,8 +45,12 @@ if (!isInstalled) {
   const options = ["--prefer-offline", "--no-audit", "--no-fund", "--loglevel=error"]
   const install = spawn("npm", ["ci", ...options], { ...npm, stdio: "inherit" })
   const ended = once(install, "exit").catch(() => [])
+  // After Ctrl+C, npm would spend a minute on removing what it has installed, and so break an install that begins then.
+  let isInterrupted = false
+  process.on("SIGINT", () => (isInterrupted = install.kill("SIGKILL")))
   if (["start", "dev", "test", "bench"].includes(task)) installChromiumEarly()
   const [status] = await ended
+  if (isInterrupted) process.exit(130)
   if (status !== 0) {
     console.error("The libraries could not be installed. Is the npm registry reachable from here?")
     process.exit(1)

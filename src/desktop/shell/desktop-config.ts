@@ -43,7 +43,7 @@ export const auth0DomainCoercionReason: string | null = authDomain.ok ? null : a
 export const desktopConfig: DesktopConfig = {
   apiBaseUrl: resolveDefine(settings.apiBaseUrl, DEFAULT_API_BASE_URL),
   productDomain,
-  makerDomain: resolveDefine(settings.makerDomain, "tavrel.test"),
+  makerDomain: resolveDefine(settings.makerDomain, "kelvra.example"),
   supportEmail: resolveDefine(settings.supportEmail, `support@${productDomain}`),
   recallApiUrl: resolveDefine(settings.recallApiUrl, "https://us-east-1.recall.ai"),
   updateUrl: resolveDefine(settings.updateUrl, PRODUCTION_UPDATE_URL),

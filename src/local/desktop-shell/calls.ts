@@ -23,12 +23,14 @@ let sdk: RecordingSdkControl | undefined
 
 const SDK_PERMISSIONS = { microphone: "microphone", screen: "screen-capture", accessibility: "accessibility" } as const
 
-const tellSdkOfPermissions = () => {
-  for (const { permission } of privacy.describe().permissions) {
+const tellSdkOfUser = () => {
+  const { permissions, user } = privacy.describe()
+  sdk?.setUser(user)
+  for (const { permission } of permissions) {
     sdk?.setPermission(SDK_PERMISSIONS[permission], privacy.statusOf(permission))
   }
 }
-desktopEvents.on("permissions-changed", tellSdkOfPermissions)
+desktopEvents.on("permissions-changed", tellSdkOfUser)
 // The app remembers the answers to its own prompts until it ends, and these were the previous user's.
 desktopEvents.on("user-switched", () => {
   for (const { permission } of privacy.describe().permissions) {
@@ -41,7 +43,7 @@ desktopEvents.on("user-switched", () => {
 
 onControlAnnounced((control) => {
   sdk = control
-  tellSdkOfPermissions()
+  tellSdkOfUser()
   control.onChange(desktopChanged)
 })
 

@@ -238,6 +238,12 @@ test("a link opens in the system browser, and a link there or a second launch le
   await sawEvent("launched with app://second")
 })
 
+test("the system browser says when it can't reach a page", async () => {
+  await ask("openLink", "https://nowhere.test/")
+  const page = await pageAt("chrome-error:")
+  await expect.poll(() => page.locator("body").innerText()).toMatch("This page can't be reached")
+})
+
 test("the desktop can be captured as one picture, but not by other origins", async () => {
   const picture = await desktop.takePicture()
   expect(picture.subarray(1, 4).toString()).toBe("PNG")

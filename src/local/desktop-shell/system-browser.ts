@@ -1,5 +1,6 @@
 import { isAppAddress } from "./addresses.ts"
 import { type BrowserPage, closePage, devTools, openPage } from "./browser.ts"
+import type { DevToolsSession } from "./devtools.ts"
 import {
   ADDRESS_BAR_HEIGHT,
   desktopChanged,
@@ -69,6 +70,16 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
   return window
 }
 
+/** A headless browser's own page for an unreachable address is empty. */
+const UNREACHABLE = `<body style="margin: 20vh 0; text-align: center; font: 16px system-ui">
+  This page can't be reached from the local desktop.`
+
+const navigate = async (page: DevToolsSession, url: string): Promise<void> => {
+  const { errorText, frameId } = await page.send("Page.navigate", { url })
+  if (!errorText || errorText === "net::ERR_ABORTED") return // An aborted navigation leaves the previous page open.
+  await page.send("Page.setDocumentContent", { frameId, html: UNREACHABLE })
+}
+
 export const openInSystemBrowser = async (url: string, onAppLink: (url: string) => void): Promise<void> => {
   if (!/^https?:/.test(url)) return
   current ??= openWindow(onAppLink)
@@ -76,5 +87,5 @@ export const openInSystemBrowser = async (url: string, onAppLink: (url: string) 
   focusWindow(current)
   const [surface] = current.surfaces
   const { page } = await surface!.contents.opened
-  page.send("Page.navigate", { url }).catch(() => {})
+  navigate(page, url).catch(() => {}) // The window has been closed meanwhile.
 }

@@ -23,7 +23,7 @@ export interface CallScript {
   readonly keepRecording?: boolean
 }
 
-const MARA: Speaker = { id: 1, name: "Mara Whitlock", email: "mara@halvorn.example", isHost: true }
+export const MARA: Speaker = { id: 1, name: "Mara Whitlock", email: "mara@halvorn.example", isHost: true }
 const ADA: Speaker = { id: 2, name: "Ada Vessim", email: "ada@vessim.example", isHost: false }
 
 /** The first minute has a covered agenda topic, a question and an objection, as new users may not watch longer. */

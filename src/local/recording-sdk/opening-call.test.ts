@@ -3,7 +3,7 @@ import { makeManualClock } from "../manual-clock.ts"
 import { playOpeningCall } from "./opening-call.ts"
 import { makeRecordingSdk } from "./recording-sdk.ts"
 
-test("the opening call starts once the app detects calls, and only once", async () => {
+test("the opening call starts once the app detects calls for Mara, and only once", async () => {
   const clock = makeManualClock()
   const { control, module } = makeRecordingSdk(clock)
   const heard: Array<string> = []
@@ -13,7 +13,12 @@ test("the opening call starts once the app detects calls, and only once", async 
   await clock.advance(60_000)
   expect(heard).toEqual([])
 
+  control.setUser("Idris Bell")
   module.addEventListener("log", () => {})
+  await clock.advance(60_000)
+  expect(heard).toEqual([])
+
+  control.setUser("Mara Whitlock")
   await clock.advance(600_000)
   expect(heard).toEqual(["said", "detected"])
 })

@@ -1,4 +1,4 @@
-import { type CallScript, type CallStep, PILOT_REVIEW, type Speaker } from "./call-script.ts"
+import { type CallScript, type CallStep, MARA, PILOT_REVIEW, type Speaker } from "./call-script.ts"
 
 type Listener = (payload: unknown) => void
 export type Operation =
@@ -77,6 +77,8 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   const watchers = new Set<() => void>()
   /** The status of each permission. Permissions that the operating system doesn't have are missing. */
   const permissions = new Map<string, string>()
+  /** Only the local desktop reports the user. In the real Electron, `npm run electron` always signs in as Mara. */
+  let user: string | null = MARA.name
   let running = false
   /** The number of the current native process. Requests to an earlier process are never answered. */
   let sidecar = 0
@@ -310,6 +312,12 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         permissions.set(permission, status)
         tellPermission(permission)
       },
+      /** Sets the name of the user who is signed in on this computer. */
+      setUser: (name: string | null): void => {
+        user = name
+        changed()
+      },
+      user: (): string | null => user,
       setFault: (name: Operation, fault: Fault | null): void =>
         void (fault === null ? faults.delete(name) : faults.set(name, fault)),
       confirmStartsBy: (confirmation: Confirmation): void => void (confirmStart = confirmation),
