@@ -83,5 +83,12 @@ export const TEAMS_MEETING = {
   meetingLink: "https://teams.microsoft.com/meet/2955123456789?p=c2FtcGxl",
 } as const
 
+/** Names the host of a scripted call after the person who is really in it. */
+export const hostedBy = (
+  { email, name }: Pick<Speaker, "email" | "name">,
+  steps: ReadonlyArray<CallStep>,
+): ReadonlyArray<CallStep> =>
+  steps.map((step) => (step.who.isHost ? { ...step, who: { ...step.who, email, name } } : step))
+
 /** The sentence that users are asked to say in the onboarding's practice call. */
 export const PRACTICE_LINE = "Let's talk about next steps"
