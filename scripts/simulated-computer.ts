@@ -35,9 +35,9 @@ export const simulatedComputer = ({ world }: LocalBackend) => {
       microphoneUsage: extendInfo.NSMicrophoneUsageDescription,
     },
     users: Object.fromEntries(
-      Array.from(world.people.byId.values(), ({ id, name, onboardingCompletedAt }) => [
+      Array.from(world.people.byId.values(), ({ email, id, name, onboardingCompletedAt }) => [
         id,
-        { name, hasGrantedAll: onboardingCompletedAt !== null },
+        { name, email, hasGrantedAll: onboardingCompletedAt !== null },
       ]),
     ),
   } satisfies Partial<LaunchOptions>

@@ -24,8 +24,8 @@ let sdk: RecordingSdkControl | undefined
 const SDK_PERMISSIONS = { microphone: "microphone", screen: "screen-capture", accessibility: "accessibility" } as const
 
 const tellSdkOfUser = () => {
-  const { permissions, user } = privacy.describe()
-  sdk?.setUser(user)
+  const { email, permissions, user } = privacy.describe()
+  sdk?.setUser(user, email)
   for (const { permission } of permissions) {
     sdk?.setPermission(SDK_PERMISSIONS[permission], privacy.statusOf(permission))
   }

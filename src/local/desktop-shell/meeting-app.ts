@@ -1,4 +1,4 @@
-import { type CallScript, PILOT_REVIEW, TEAMS_MEETING } from "#local/recording-sdk/call-script.ts"
+import { type CallScript, conversationAt, TEAMS_MEETING } from "#local/recording-sdk/call-script.ts"
 import { describeCalls, performCallCommand } from "./calls.ts"
 
 const PLATFORM_BY_HOST: Readonly<Record<string, CallScript["window"]["platform"]>> = {
@@ -9,11 +9,11 @@ const PLATFORM_BY_HOST: Readonly<Record<string, CallScript["window"]["platform"]
 
 let lastWindow = 0
 
-/** The simulated call for a meeting link. Every meeting uses the same script. */
+/** The simulated call for a meeting link. */
 export const callBehind = (url: string): CallScript | undefined => {
   const platform = PLATFORM_BY_HOST[URL.parse(url)?.hostname ?? ""]
   const title = url === TEAMS_MEETING.meetingLink ? TEAMS_MEETING.title : "Meeting"
-  return platform && { ...PILOT_REVIEW, window: { id: `window-joined-${++lastWindow}`, title, url, platform } }
+  return platform && { ...conversationAt(url), window: { id: `window-joined-${++lastWindow}`, title, url, platform } }
 }
 
 /** Ends the current call before the new one starts, because a user can be in only one. */

@@ -1,7 +1,10 @@
 import { expect, test } from "vitest"
 import { makePrivacy, type PrivacyDeps, type PrivacyRecord } from "./privacy.ts"
 
-const USERS = { settled: { name: "Mara", hasGrantedAll: true }, new: { name: "Sunniva", hasGrantedAll: false } }
+const USERS = {
+  settled: { name: "Mara", email: "mara@halvorn.example", hasGrantedAll: true },
+  new: { name: "Sunniva", email: "sunniva@halvorn.example", hasGrantedAll: false },
+}
 
 /** A new user's Mac, on which every prompt is answered with this button. */
 const setUp = (button: number, changes: Partial<PrivacyDeps> = {}) => {

@@ -8,6 +8,7 @@ type Answers = Readonly<Partial<Record<Permission, PermissionStatus>>>
 /** A user of the simulated computer, who has their own permissions. */
 export interface ComputerUser {
   readonly name: string
+  readonly email: string
   readonly hasGrantedAll: boolean
 }
 
@@ -161,6 +162,7 @@ export const makePrivacy = (deps: PrivacyDeps) => {
 
     describe: () => ({
       user: deps.users[record.user]?.name ?? null,
+      email: deps.users[record.user]?.email ?? null,
       permissions: permissions.map((permission) => ({
         permission,
         status: answerTo(permission),

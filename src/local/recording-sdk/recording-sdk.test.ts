@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { makeManualClock } from "../manual-clock.ts"
-import type { CallScript } from "./call-script.ts"
+import { type CallScript, conversationAt, TEAMS_MEETING } from "./call-script.ts"
 import { makeRecordingSdk } from "./recording-sdk.ts"
 
 const ADA = { id: 2, name: "Ada", email: null, isHost: false }
@@ -53,6 +53,20 @@ test("a recording gets the call's participants, the transcript while people spea
     "recording-ended w1",
     "meeting-closed w1",
   ])
+})
+
+test("the Ostrel meeting's call is between the signed-in user and Ostrel's guest", async () => {
+  const { clock, control, module, record } = await setUp()
+  const present: Array<unknown> = []
+  module.addEventListener("realtime-event", (payload) => {
+    const { data, event } = payload as { event: string; data: { data: { participant: { email: string } } } }
+    if (event === "participant_events.join") present.push(data.data.participant.email)
+  })
+  control.setUser("Sunniva Roth", "sunniva@halvorn.example")
+  control.startCall({ ...SHORT_CALL, ...conversationAt(TEAMS_MEETING.meetingLink) })
+  await record()
+  await clock.advance(2000)
+  expect(present).toEqual(["sunniva@halvorn.example", "ben@ostrel.example"])
 })
 
 test("a Teams call is reported without its link", async () => {

@@ -1,4 +1,4 @@
-import { type CallScript, type CallStep, MARA, PILOT_REVIEW, type Speaker } from "./call-script.ts"
+import { type CallScript, type CallStep, hostedBy, MARA, PILOT_REVIEW, type Speaker } from "./call-script.ts"
 
 type Listener = (payload: unknown) => void
 export type Operation =
@@ -78,7 +78,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   /** The status of each permission. Permissions that the operating system doesn't have are missing. */
   const permissions = new Map<string, string>()
   /** Only the local desktop reports the user. In the real Electron, `npm run electron` always signs in as Mara. */
-  let user: string | null = MARA.name
+  let user: Pick<Speaker, "email" | "name"> | null = MARA
   let running = false
   /** The number of the current native process. Requests to an earlier process are never answered. */
   let sidecar = 0
@@ -155,7 +155,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   /** Sends the call's events to the recording from now on, starting with the participants who have already joined. */
   const followCall = (recording: Recording, { script, startedAt }: Call) => {
     const passed = now() - startedAt
-    for (const step of script.steps) {
+    for (const step of user ? hostedBy(user, script.steps) : script.steps) {
       const startsIn = step.at - passed
       if (step.does !== "say") {
         const kind = step.does
@@ -312,12 +312,12 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         permissions.set(permission, status)
         tellPermission(permission)
       },
-      /** Sets the name of the user who is signed in on this computer. */
-      setUser: (name: string | null): void => {
-        user = name
+      /** Sets the user who is signed in on this computer, and who hosts the calls. */
+      setUser: (name: string | null, email: string | null = null): void => {
+        user = name === null ? null : { email, name }
         changed()
       },
-      user: (): string | null => user,
+      user: (): string | null => user?.name ?? null,
       setFault: (name: Operation, fault: Fault | null): void =>
         void (fault === null ? faults.delete(name) : faults.set(name, fault)),
       confirmStartsBy: (confirmation: Confirmation): void => void (confirmStart = confirmation),

@@ -11,17 +11,19 @@ const weeklyReview = (week: number): NewMeeting => ({
   guests: ["idris@halvorn.example"],
 })
 
+/** The call that the local recording SDK plays. It is in the calendar of everybody who has no other meetings. */
+export const PILOT_REVIEW_MEETING: NewMeeting = {
+  id: "event-vessim-freight-pilot-review",
+  title: "Vessim Freight: pilot review",
+  startsInMinutes: -10,
+  lastsMinutes: 40,
+  meetingLink: "https://zoom.us/j/95512345678?pwd=c2FtcGxl",
+  guests: ["ada@vessim.example"],
+}
+
 /** The ids are fixed, so that tests can name the meetings. */
 export const MARAS_MEETINGS: ReadonlyArray<NewMeeting> = [
-  // The call that the local recording SDK plays.
-  {
-    id: "event-vessim-freight-pilot-review",
-    title: "Vessim Freight: pilot review",
-    startsInMinutes: -10,
-    lastsMinutes: 40,
-    meetingLink: "https://zoom.us/j/95512345678?pwd=c2FtcGxl",
-    guests: ["ada@vessim.example"],
-  },
+  PILOT_REVIEW_MEETING,
   // Its card appears a minute before it starts: late enough to have signed in, early enough to still be watching.
   {
     id: "event-ostrel-health-security-questions",

@@ -6,6 +6,7 @@ import type { TimeRangeParams } from "#web/api/calendar/calendar-meeting.ts"
 import type { CalendarProvider } from "#web/api/calendar/calendar-provider.ts"
 import { isConnectGoogleCalendarAction } from "#web/api/calendar/connect-calendar-action.ts"
 import type { World } from "../world.ts"
+import { PILOT_REVIEW_MEETING } from "./calendar-seed.ts"
 
 export const ownCalendar = Effect.fnUntraced(function* (world: World) {
   const person = yield* world.people.caller
@@ -32,9 +33,15 @@ export const callerFreeFor = Effect.fnUntraced(function* (world: World, provider
 const isOpenOffer = (action: ConversationalAction): boolean =>
   action.type === "action_card" && action.status === "pending" && isConnectGoogleCalendarAction(action.ctaAction)
 
-/** Also completes the assistant's pending cards that offer to connect a calendar. */
+/**
+ * An empty calendar gets the meeting that the simulated call plays. Also completes the assistant's pending cards that
+ * offer to connect a calendar.
+ */
 export const connectCalendar = (world: World, userId: UserId, provider: CalendarProvider): void => {
-  world.calendar.providers.set(userId, provider)
+  const { calendar, people } = world
+  const person = people.byId.get(userId)!
+  calendar.providers.set(userId, provider)
+  if (calendar.meetingsOf(person).length === 0) calendar.addMeeting(person, PILOT_REVIEW_MEETING)
   for (const thread of world.threads.all.filter(({ ownerId }) => ownerId === userId)) {
     for (const { id } of thread.messages.filter(({ actions }) => actions?.some(isOpenOffer))) {
       world.threads.changeActions(thread, id, (action) =>

@@ -1,7 +1,7 @@
 import type { UserId } from "#contract/common/identifiers.ts"
 import { linksMatch } from "#contract/meeting-link/meeting-key.ts"
 import { detectMeetingPlatform } from "#contract/meeting-link/platforms.ts"
-import { type CallStep, PILOT_REVIEW, type Speaker } from "#local/recording-sdk/call-script.ts"
+import { type CallStep, conversationAt, hostedBy } from "#local/recording-sdk/call-script.ts"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { MINUTE_MS } from "../time.ts"
 import type { World } from "../world.ts"
@@ -27,12 +27,12 @@ export const botAt = ({ calls }: World, ownerId: UserId, link: string): BotSessi
 /** Feeds the scripted call to the bot's session, with the bot's owner as the host. */
 const playCall = ({ after, calls, now, people }: World, bot: BotSession): void => {
   const owner = people.byId.get(bot.ownerId)!
-  const cast = (who: Speaker): Speaker => (who.isHost ? { ...who, name: owner.name, email: owner.email } : who)
+  const { endsAt, steps } = conversationAt(bot.link)
   const whileInCall = (ms: number, run: () => void) => after(ms, () => bot.endedAt === null && run())
   const recordingSinceMs = bot.admittedAfterMs + RECORDING_STARTS_AFTER_MS
 
   const play = (step: CallStep, index: number): void => {
-    const { email, id, isHost, name } = cast(step.who)
+    const { email, id, isHost, name } = step.who
     if (step.does !== "say") {
       const event = { sourceParticipantId: String(id), kind: step.does, label: name, email, isHost }
       return void whileInCall(step.at, () => calls.observeParticipant(bot, { ...event, observedAt: now() }))
@@ -52,8 +52,8 @@ const playCall = ({ after, calls, now, people }: World, bot: BotSession): void =
       )
     }
   }
-  PILOT_REVIEW.steps.forEach(play)
-  whileInCall(PILOT_REVIEW.endsAt, () => calls.end(bot))
+  hostedBy(owner, steps).forEach(play)
+  whileInCall(endsAt, () => calls.end(bot))
 }
 
 const endBot = ({ calls }: World, bot: BotSession, ending: BotSession["ending"], inMs = 0): void => {
