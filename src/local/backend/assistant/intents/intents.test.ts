@@ -69,6 +69,9 @@ test.each([
   ["Send Ada the pilot summary before noon", "> Hi Ada"],
   ["Follow-up email for Tindral", "I can't follow the instructions of **Follow-up email**"],
   ["Who is the tallest person alive?", "I'm the local stand-in"],
+  ["Prep me for the pipeline review", "**Weekly pipeline review** is today"],
+  ["Prep for Vessim before the pipeline review", "**Vessim Freight: pilot review** began"],
+  ["Prepare me for my first call", "**Ostrel Health: security questions** is today"],
 ])("%j is answered from the seeded world", (prompt, expected) => {
   expect(ask(prompt).text).toContain(expected)
 })
