@@ -72,6 +72,8 @@ test.each([
   ["Prep me for the pipeline review", "**Weekly pipeline review** is today"],
   ["Prep for Vessim before the pipeline review", "**Vessim Freight: pilot review** began"],
   ["Prepare me for my first call", "**Ostrel Health: security questions** is today"],
+  ["How do I answer when they say we're too expensive?", "Trade a lower price only for"],
+  ["How do I answer when they say no?", "I haven't heard anything of a call yet"],
 ])("%j is answered from the seeded world", (prompt, expected) => {
   expect(ask(prompt).text).toContain(expected)
 })
