@@ -9,7 +9,7 @@ import { customer, dealsOverview, dealStatus, logNote } from "./deals.ts"
 import { documents, searchDocuments } from "./documents.ts"
 import { DURING_CALL } from "./during-call.ts"
 import type { Intent } from "./intent.ts"
-import { agenda, joinCall, prepare, research } from "./meetings.ts"
+import { agenda, changeCalendar, joinCall, prepare, research } from "./meetings.ts"
 import { createSkill, draftSkill, showSkill, withSkillNote } from "./skills.ts"
 import { greeting, fallbackReply, thanks } from "./small-talk.ts"
 import { today } from "./today.ts"
@@ -36,6 +36,7 @@ const INTENTS: ReadonlyArray<Intent> = [
   prepare,
   agenda,
   joinCall,
+  changeCalendar,
   connect,
   today,
   dealsOverview,

@@ -6,7 +6,7 @@ import { checkCalendar, hasCalendar, isAhead } from "../knowledge/read-calendar.
 import { readCalls } from "../knowledge/read-calls.ts"
 import { readDealsIfAllowed } from "../knowledge/read-deals.ts"
 import type { Turn } from "../turns/turn.ts"
-import { bullets, clockTime, counted, daysAhead, lowerFirst, owed, paragraphs, section } from "../wording.ts"
+import { bullets, clockTime, counted, daysAhead, firstName, lowerFirst, owed, paragraphs, section } from "../wording.ts"
 import type { Intent } from "./intent.ts"
 import { chips, needsCalendar } from "./offers.ts"
 
@@ -18,9 +18,18 @@ const timeOf = (turn: Turn, meeting: CalendarMeeting): string => {
   return isRunning ? "Now" : clockTime(turn, startOf(meeting))
 }
 
+/** "Did Mara have calls today?" */
+const asksAboutColleague = ({ person, text, world }: Turn): boolean => {
+  const subject = /\b(?:did|does|has|is) (\p{L}+)/iu.exec(text)?.[1]?.toLowerCase()
+  return world.people
+    .membersOf(person.organizationId)
+    .some(({ id, name }) => id !== person.id && firstName(name).toLowerCase() === subject)
+}
+
 export const today: Intent = {
   cue: /\b(today|tomorrow|rollup|catch me up|next (call|meeting)|my (action items|calendar|day|meetings|next steps|schedule|tasks))\b|^what['’]?s next\b/i,
   answer: (turn) => {
+    if (asksAboutColleague(turn)) return { text: "I can only see your own calendar and calls." }
     if (!hasCalendar(turn)) return needsCalendar()
     const meetings = checkCalendar(turn, "today and tomorrow", (all) =>
       all.filter(
