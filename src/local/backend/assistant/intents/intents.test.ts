@@ -105,6 +105,7 @@ test.each([
     "Review the Renewals workspace for risks, unanswered questions, and gaps — things I might be overlooking.",
     "Routewell",
   ],
+  ["What's changed?", "- Renewal playbook.txt"],
 ])("the workspace prompt %j is answered from its threads and deals", (prompt, expected) => {
   const world = stillWorld()
   const workspaceId = world.workspaces.all.find(({ name }) => name === "Renewals")!.id
