@@ -33,7 +33,7 @@ const catchUp = aboutCall(/\bcatch me up\b.{0,12}\bcall\b|\bwhat did I miss\b/i,
 )
 
 /** Without a running call, the same words ask about the day. */
-const bareCatchUp: Intent = {
+export const bareCatchUp: Intent = {
   cue: /^catch me up\W*$/i,
   answer: (turn) => {
     const call = callInProgress(turn)
