@@ -153,6 +153,16 @@ test("any other question in a call's thread is answered from that call, but else
   expect(replyIn(world, thread, "Any objections?").text).toContain("**Questions and objections**")
 })
 
+test("the customer of a call that was added by its link is known from its speakers", () => {
+  const world = stillWorld()
+  const thread = newThread(world, { title: "Call" })
+  playCall(world, thread)
+  expect(replyIn(world, thread, "Create agenda").text).toContain("**Vessim Freight: pilot review**")
+  expect(replyIn(world, thread, "Where does this deal stand?").text).toContain(
+    "**Vessim Freight** is at the pilot stage",
+  )
+})
+
 test("an ended call is used as the last call, and its objection is listed as a risk of the deal", () => {
   const world = stillWorld()
   world.calls.end(playCall(world, newThread(world)))
