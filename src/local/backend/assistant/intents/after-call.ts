@@ -18,7 +18,7 @@ import { chips, whichCustomer } from "./offers.ts"
 import { withPermission } from "./with-permission.ts"
 import { writeDocument } from "./write-document.ts"
 
-const isThreadOf = ({ world }: Turn, meeting: CalendarMeeting, threadId: string | null) =>
+export const isThreadOf = ({ world }: Turn, meeting: CalendarMeeting, threadId: string | null) =>
   world.threads.all.some(({ externalKey, id }) => id === threadId && externalKey === calendarThreadKey(meeting.id))
 
 /** The latest call with the customer named in the text, else the thread's own call, else the latest ended one. */

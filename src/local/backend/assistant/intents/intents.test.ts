@@ -163,6 +163,15 @@ test("the customer of a call that was added by its link is known from its speake
   )
 })
 
+test("a meeting is shown as running only until its call has ended", () => {
+  const world = stillWorld()
+  const { call } = beginCall(world, { isPilotReview: true })
+  const day = () => ask("Catch me up on today", {}, world).text
+  expect(day()).toContain("**Now** · Vessim Freight: pilot review. Aim:")
+  world.calls.end(call)
+  expect(day()).toContain("**8:50 AM** · Vessim Freight: pilot review\n")
+})
+
 test("an ended call is used as the last call, and its objection is listed as a risk of the deal", () => {
   const world = stillWorld()
   world.calls.end(playCall(world, newThread(world)))
