@@ -8,16 +8,17 @@ import { type Account, accountAskedFor, accountIn, accountInFocus } from "../kno
 import { meetingOfRun } from "../knowledge/automation-run.ts"
 import { mcpToolName } from "../knowledge/connector-access.ts"
 import { readDossier } from "../knowledge/dossier.ts"
-import { isCallWith, readCalls } from "../knowledge/read-calls.ts"
+import { heardCalls, isCallWith, readCalls } from "../knowledge/read-calls.ts"
 import { created, sourceRef } from "../knowledge/sources.ts"
 import type { Turn } from "../turns/turn.ts"
 import { bold, bullets, day, firstName, listed, owed, paragraphs, said, section } from "../wording.ts"
+import { bareCatchUp } from "./during-call.ts"
 import type { Intent } from "./intent.ts"
 import { chips, whichCustomer } from "./offers.ts"
 import { withPermission } from "./with-permission.ts"
 import { writeDocument } from "./write-document.ts"
 
-const isThreadOf = ({ world }: Turn, meeting: CalendarMeeting, threadId: string | null) =>
+export const isThreadOf = ({ world }: Turn, meeting: CalendarMeeting, threadId: string | null) =>
   world.threads.all.some(({ externalKey, id }) => id === threadId && externalKey === calendarThreadKey(meeting.id))
 
 /** The latest call with the customer named in the text, else the thread's own call, else the latest ended one. */
@@ -64,6 +65,15 @@ export const debrief: Intent = {
         ),
       ],
     }
+  },
+}
+
+/** Answers any other question in the thread of a call with what was said in that call. */
+export const ownCall: Intent = {
+  cue: /\S/,
+  answer: (turn) => {
+    const call = heardCalls(turn).find(({ threadId }) => threadId === turn.thread.id)
+    return call ? (call.isLive ? bareCatchUp : debrief).answer(turn) : null
   },
 }
 

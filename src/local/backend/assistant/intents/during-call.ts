@@ -12,11 +12,15 @@ import { writeDocument } from "./write-document.ts"
 
 const NOTHING_HEARD = "I haven't heard anything of a call yet. Ask me again once people have started talking."
 
-const aboutCall = (cue: RegExp, answer: (turn: Turn, call: HeardCall) => Reply | string): Intent => ({
+const aboutCall = (
+  cue: RegExp,
+  answer: (turn: Turn, call: HeardCall) => Reply | string,
+  withoutCall: (turn: Turn) => string = () => NOTHING_HEARD,
+): Intent => ({
   cue,
   answer: (turn) => {
     const call = callInProgress(turn)
-    const reply = call ? answer(turn, call) : NOTHING_HEARD
+    const reply = call ? answer(turn, call) : withoutCall(turn)
     return typeof reply === "string" ? { text: reply } : reply
   },
 })
@@ -29,7 +33,7 @@ const catchUp = aboutCall(/\bcatch me up\b.{0,12}\bcall\b|\bwhat did I miss\b/i,
 )
 
 /** Without a running call, the same words ask about the day. */
-const bareCatchUp: Intent = {
+export const bareCatchUp: Intent = {
   cue: /^catch me up\W*$/i,
   answer: (turn) => {
     const call = callInProgress(turn)
@@ -37,15 +41,29 @@ const bareCatchUp: Intent = {
   },
 }
 
-const whatToSay = aboutCall(/\bwhat (to|should I) say\b/i, (_turn, { lines }) => {
-  const open = momentsIn(lines).findLast((moment) => !replyTo(moment, lines))
-  if (open) return quoted(`That's a fair point, and I want to get it right. ${open.play.probe}`)
-  return quoted(`That's helpful, thank you. ${playFor(lines.at(-1)!.text).probe}`)
-})
+const lineWith = (text: string): SpokenLine => ({ speaker: "", isBuyer: true, text, seconds: 0 })
+
+/** For a question that says itself what has to be answered: "How do I answer when they say we're too expensive?" */
+const generalAdvice = ({ text }: Turn): string => {
+  // In these questions "when" doesn't ask about timing.
+  const line = lineWith(text.replace("when", ""))
+  return playFor(line.text).topic === "General" ? NOTHING_HEARD : drillDownText(line, [])
+}
+
+const whatToSay = aboutCall(
+  /\bwhat (to|should I) say\b/i,
+  (_turn, { lines }) => {
+    const open = momentsIn(lines).findLast((moment) => !replyTo(moment, lines))
+    if (open) return quoted(`That's a fair point, and I want to get it right. ${open.play.probe}`)
+    return quoted(`That's helpful, thank you. ${playFor(lines.at(-1)!.text).probe}`)
+  },
+  generalAdvice,
+)
 
 const helpRespond = aboutCall(
   /\b(help me|(how|what) (do|should) I) (answer|reply|respond)\b/i,
   (turn, call) => nextMove(call.lines, agendaOf(turn, call))?.text ?? NOTHING_HEARD,
+  generalAdvice,
 )
 
 const whatToAsk = aboutCall(/\bwhat (to|should I) ask next\b|\bfollow-up questions\b/i, (_turn, { lines }) => {
@@ -85,15 +103,19 @@ const readTheRoom = aboutCall(
   },
 )
 
-const objection = aboutCall(/\b(handle|answer|respond to)\b.{0,20}\b(objection|concern)\b/i, (_turn, { lines }) => {
-  const moment = momentsIn(lines).findLast(({ category }) => category === "objection")
-  if (!moment) return "I haven't heard an objection in this call so far."
-  return paragraphs(
-    `> ${said({ ...moment.line, text: moment.quote })}`,
-    adviceFor(moment),
-    `Then ask: ${quoted(moment.play.probe)}`,
-  )
-})
+const objection = aboutCall(
+  /\b(handle|answer|respond to)\b.{0,20}\b(objection|concern)\b/i,
+  (_turn, { lines }) => {
+    const moment = momentsIn(lines).findLast(({ category }) => category === "objection")
+    if (!moment) return "I haven't heard an objection in this call so far."
+    return paragraphs(
+      `> ${said({ ...moment.line, text: moment.quote })}`,
+      adviceFor(moment),
+      `Then ask: ${quoted(moment.play.probe)}`,
+    )
+  },
+  generalAdvice,
+)
 
 const competitor = aboutCall(/\bcompetitor came up\b|\bposition against\b/i, (_turn, { lines }) => {
   const play = playFor("competitor")
@@ -126,12 +148,7 @@ const tellMeMore: Intent = {
   answer: (turn) => {
     const quote = turn.text.slice(turn.text.indexOf('"') + 1).replace(/"$/, "")
     const lines = callInProgress(turn)?.lines ?? []
-    const line = lines.findLast(({ text }) => text.includes(quote)) ?? {
-      speaker: "",
-      isBuyer: true,
-      text: quote,
-      seconds: 0,
-    }
+    const line = lines.findLast(({ text }) => text.includes(quote)) ?? lineWith(quote)
     return { text: drillDownText(line, lines) }
   },
 }

@@ -2,14 +2,14 @@ import { skillInvokedBy } from "../../skills/invocable-skills.ts"
 import { automationAtWork } from "../knowledge/automation-run.ts"
 import type { Reply, Turn } from "../turns/turn.ts"
 import { firstName } from "../wording.ts"
-import { debrief, followUp, saveDraft } from "./after-call.ts"
+import { debrief, followUp, ownCall, saveDraft } from "./after-call.ts"
 import { automations, runAutomation } from "./automations.ts"
 import { addToDriveNotes, connect, sendToSlack } from "./connectors.ts"
 import { customer, dealsOverview, dealStatus, logNote } from "./deals.ts"
 import { documents, searchDocuments } from "./documents.ts"
 import { DURING_CALL } from "./during-call.ts"
 import type { Intent } from "./intent.ts"
-import { agenda, joinCall, prepare, research } from "./meetings.ts"
+import { agenda, changeCalendar, joinCall, prepare, research } from "./meetings.ts"
 import { createSkill, draftSkill, showSkill, withSkillNote } from "./skills.ts"
 import { greeting, fallbackReply, thanks } from "./small-talk.ts"
 import { today } from "./today.ts"
@@ -36,6 +36,7 @@ const INTENTS: ReadonlyArray<Intent> = [
   prepare,
   agenda,
   joinCall,
+  changeCalendar,
   connect,
   today,
   dealsOverview,
@@ -43,7 +44,7 @@ const INTENTS: ReadonlyArray<Intent> = [
 ]
 
 /** Tried if none of the intents above has answered. */
-const LAST_RESORTS: ReadonlyArray<Intent> = [searchDocuments, customer]
+const LAST_RESORTS: ReadonlyArray<Intent> = [searchDocuments, customer, ownCall]
 
 /** Removes meeting titles, which may contain the cue of another intent: "Prepare me for Weekly pipeline review". */
 const withoutTitles = ({ person, text, world }: Turn): string =>

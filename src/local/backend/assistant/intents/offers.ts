@@ -38,7 +38,7 @@ export const whichCustomer = (turn: Turn, prompt: (name: string) => string): Rep
     return { text: "I don't know any of your customers yet. I learn them from your calendar and your CRM." }
   return {
     text: "Which customer do you mean?",
-    actions: [chipsOf("clarification", [...names].slice(0, 4).map(prompt))],
+    actions: [chipsOf("clarification", [...names].slice(0, 6).map(prompt))],
   }
 }
 

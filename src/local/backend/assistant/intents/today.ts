@@ -1,4 +1,5 @@
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
+import { hasEnded } from "../../calls/call.ts"
 import { promisesIn } from "../../companion/reading/call-notes.ts"
 import { asPlainMarkdown } from "../../companion/reading/spoken-lines.ts"
 import { accountOfDeal, accountOfMeeting } from "../knowledge/accounts.ts"
@@ -6,21 +7,40 @@ import { checkCalendar, hasCalendar, isAhead } from "../knowledge/read-calendar.
 import { readCalls } from "../knowledge/read-calls.ts"
 import { readDealsIfAllowed } from "../knowledge/read-deals.ts"
 import type { Turn } from "../turns/turn.ts"
-import { bullets, clockTime, counted, daysAhead, lowerFirst, owed, paragraphs, section } from "../wording.ts"
+import { bullets, clockTime, counted, daysAhead, firstName, lowerFirst, owed, paragraphs, section } from "../wording.ts"
+import { isThreadOf } from "./after-call.ts"
 import type { Intent } from "./intent.ts"
 import { chips, needsCalendar } from "./offers.ts"
 
 const startOf = ({ startTime }: CalendarMeeting) => Date.parse(startTime)
 
+/** A meeting is over once its call has ended, even if the calendar gives it more time. */
+const isOver = (turn: Turn, meeting: CalendarMeeting): boolean => {
+  const { person, world } = turn
+  const call = world.calls
+    .all()
+    .findLast(({ ownerId, threadId }) => ownerId === person.id && isThreadOf(turn, meeting, threadId))
+  return !isAhead(turn, meeting) || (call !== undefined && hasEnded(call, world.now()))
+}
+
 const timeOf = (turn: Turn, meeting: CalendarMeeting): string => {
   if (meeting.isAllDay) return "All day"
-  const isRunning = startOf(meeting) <= turn.world.now() && isAhead(turn, meeting)
+  const isRunning = startOf(meeting) <= turn.world.now() && !isOver(turn, meeting)
   return isRunning ? "Now" : clockTime(turn, startOf(meeting))
+}
+
+/** "Did Mara have calls today?" */
+const asksAboutColleague = ({ person, text, world }: Turn): boolean => {
+  const subject = /\b(?:did|does|has|is) (\p{L}+)/iu.exec(text)?.[1]?.toLowerCase()
+  return world.people
+    .membersOf(person.organizationId)
+    .some(({ id, name }) => id !== person.id && firstName(name).toLowerCase() === subject)
 }
 
 export const today: Intent = {
   cue: /\b(today|tomorrow|rollup|catch me up|next (call|meeting)|my (action items|calendar|day|meetings|next steps|schedule|tasks))\b|^what['’]?s next\b/i,
   answer: (turn) => {
+    if (asksAboutColleague(turn)) return { text: "I can only see your own calendar and calls." }
     if (!hasCalendar(turn)) return needsCalendar()
     const meetings = checkCalendar(turn, "today and tomorrow", (all) =>
       all.filter(
@@ -32,7 +52,7 @@ export const today: Intent = {
 
     const lineOf = (meeting: CalendarMeeting) => {
       const deal = deals.find((each) => accountOfDeal(each).key === accountOfMeeting(turn, meeting)?.key)
-      const aim = deal && isAhead(turn, meeting) ? `. Aim: ${lowerFirst(deal.nextStep)}.` : ""
+      const aim = deal && !isOver(turn, meeting) ? `. Aim: ${lowerFirst(deal.nextStep)}.` : ""
       return `**${timeOf(turn, meeting)}** · ${asPlainMarkdown(meeting.title)}${aim}`
     }
     const todays = meetings.filter((meeting) => daysAhead(turn, startOf(meeting)) <= 0)

@@ -1,4 +1,6 @@
 import { asPlainMarkdown, quoted } from "../../companion/reading/spoken-lines.ts"
+import { contextOf } from "../../context/held-context.ts"
+import { workspaceHolder } from "../../context/item-store.ts"
 import { accountIn } from "../knowledge/accounts.ts"
 import { readDossier } from "../knowledge/dossier.ts"
 import type { Turn } from "../turns/turn.ts"
@@ -25,7 +27,12 @@ const readWorkspace = (turn: Turn) => {
   return {
     name: workspace.name,
     threads,
-    documents: threads.flatMap(({ id }) => world.library.inThread(id)),
+    documents: [
+      ...contextOf(world, workspaceHolder(workspace)).map(({ filename }) => asPlainMarkdown(filename)),
+      ...threads
+        .flatMap(({ id }) => world.library.inThread(id))
+        .map(({ changedAt, name }) => `${asPlainMarkdown(name)}, changed ${day(turn, changedAt)}`),
+    ],
     accounts,
     dossiers,
   }
@@ -57,8 +64,8 @@ export const WORKSPACE: ReadonlyArray<Intent> = [
     "What changed",
     (turn, { documents, dossiers, name, threads }) =>
       paragraphs(
-        threads.length > 0 &&
-          `${bold(name)} has ${counted(threads.length, "other thread")} and ${counted(documents.length, "document")}.`,
+        threads.length + documents.length > 0 &&
+          `${bold(name)} has ${threads.length > 0 ? `${counted(threads.length, "other thread")} and ` : ""}${counted(documents.length, "document")}.`,
         section(
           turn,
           "Latest",
@@ -72,11 +79,7 @@ export const WORKSPACE: ReadonlyArray<Intent> = [
               `${asPlainMarkdown(title)}, last active ${day(turn, Date.parse(lastMessageAt))}`,
           ),
         ),
-        section(
-          turn,
-          "Documents",
-          documents.map(({ changedAt, name }) => `${asPlainMarkdown(name)}, changed ${day(turn, changedAt)}`),
-        ),
+        section(turn, "Documents", documents),
       ),
   ),
   aboutWorkspace(/\bnext steps\b|\bwho owes\b/i, "Next steps", (turn, { dossiers }) =>

@@ -63,11 +63,23 @@ export const accountAskedFor = (turn: Turn): Account | undefined => {
   return accountIn(turn, turn.text) ?? (meeting && accountOfMeeting(turn, meeting))
 }
 
-/** The customer named in the message, else in an earlier question, else in the title of the thread or workspace. */
+/**
+ * The customer named in the message, else in an earlier question, else in the thread's title, else among the speakers of
+ * its calls, else in the workspace's name.
+ */
 export const accountInFocus = (turn: Turn): Account | undefined => {
   const { thread, world } = turn
   const asked = thread.messages.filter(({ role }) => role === "user").slice(-10)
   const workspace = world.workspaces.all.find(({ id }) => id === thread.workspaceId)
-  const clues = [...asked.map(({ content }) => content).toReversed(), thread.title, workspace?.name ?? ""]
+  const speakers = world.calls
+    .all()
+    .filter(({ threadId }) => threadId === thread.id)
+    .flatMap(({ transcript }) => transcript.map(({ participantName }) => participantName))
+  const clues = [
+    ...asked.map(({ content }) => content).toReversed(),
+    thread.title,
+    speakers.join(" "),
+    workspace?.name ?? "",
+  ]
   return accountAskedFor(turn) ?? clues.map((clue) => accountIn(turn, clue)).find(Boolean)
 }

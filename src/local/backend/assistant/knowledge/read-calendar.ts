@@ -1,7 +1,7 @@
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import type { Turn } from "../turns/turn.ts"
-import { accountIn, accountInFocus, accountOfMeeting } from "./accounts.ts"
+import { accountAskedFor, accountIn, accountInFocus, accountOfMeeting, wordsOf } from "./accounts.ts"
 import { meetingOfRun } from "./automation-run.ts"
 import { sourceRef } from "./sources.ts"
 
@@ -22,10 +22,21 @@ export const checkCalendar = (turn: Turn, query: string, pick: (meetings: Meetin
   return found
 }
 
+/** Whether the text has the last two words of the title, as in "Prep me for the pipeline review". */
+const hasEndOfTitle = (text: string, { title }: CalendarMeeting): boolean => {
+  const [word, last] = wordsOf(title).slice(-2)
+  // "My first call" needn't be the one with that title.
+  if (last === undefined || word === "first") return false
+  return ` ${wordsOf(text).join(" ")} `.includes(` ${word} ${last} `)
+}
+
 const pickMeeting = (turn: Turn, all: Meetings): CalendarMeeting | undefined => {
   const ahead = all.filter((meeting) => isAhead(turn, meeting))
   const own = meetingOfRun(turn) ?? all.find(({ id }) => id === calendarEventIdFromThreadKey(turn.thread.externalKey))
-  const titled = [...(own ? [own] : []), ...ahead].find(({ title }) => title !== "" && turn.text.includes(title))
+  const candidates = [...(own ? [own] : []), ...ahead]
+  const titled =
+    candidates.find(({ title }) => title !== "" && turn.text.includes(title)) ??
+    (accountAskedFor(turn) ? undefined : candidates.find((meeting) => hasEndOfTitle(turn.text, meeting)))
   if (titled) return titled
   if (own && !accountIn(turn, turn.text)) return own
   const account = /\bnext (meeting|call)\b/i.test(turn.text) ? accountIn(turn, turn.text) : accountInFocus(turn)

@@ -33,7 +33,7 @@ export const liveCalls = ({ person, world }: Turn) =>
   world.calls.all().filter((call) => call.ownerId === person.id && !isPractice(call) && !hasEnded(call, world.now()))
 
 /** The user's calls, latest first. An ended call is known only as long as its transcript is in the library. */
-const heardCalls = (turn: Turn): ReadonlyArray<HeardCall> => {
+export const heardCalls = (turn: Turn): ReadonlyArray<HeardCall> => {
   const { person, world } = turn
   const live = liveCalls(turn).map((call) => ({
     title: call.title ?? UNTITLED_CALL,
