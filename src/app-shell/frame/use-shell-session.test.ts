@@ -20,6 +20,7 @@ test("an open workspace takes the names that another window gives to it and its 
   )
   await waitFor(() => expect(result.current).toEqual(["Vessim Freight", "Vessim Freight: pilot"]))
   workspaces.rename(workspace, "Freight")
+  await waitFor(() => expect(result.current[0]).toBe("Freight"))
   threads.change(
     threads.all.find(({ title }) => title === "Vessim Freight: pilot")!,
     { title: "Pilot" },

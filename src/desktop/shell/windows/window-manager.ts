@@ -90,8 +90,10 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
   const send: SendToPage = (...push) => liveWindow()?.send(...push)
   const navigateTo = (path: string, isUnasked = false) => {
     if (isPageLoading) return void pathsAwaitingPage.push(path)
-    focus()
+    if (!isUnasked) focus()
     send(IpcChannel.DeepLinkNavigate, { path, ...(isUnasked && { isUnasked }) })
+    // In a focused window, the page would take a text field that was left with the cursor in it for one in use.
+    if (isUnasked) focus()
   }
 
   const bringForward = (path: string | undefined) => {

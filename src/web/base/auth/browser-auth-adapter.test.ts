@@ -93,6 +93,18 @@ test("each new token is reported once; a failed renewal only when somebody was s
   ])
 })
 
+test("an attempt for a token that times out is repeated twice", async () => {
+  const getTokenSilently = vi.fn<() => Promise<string>>(async () => "token")
+  const timeOut = (times: number) => {
+    for (let left = times; left > 0; left--) getTokenSilently.mockRejectedValueOnce(clientError({ error: "timeout" }))
+  }
+  const { adapter } = setUp({ getTokenSilently })
+  timeOut(2)
+  expect(await Effect.runPromise(adapter.getAccessToken())).toBe("token")
+  timeOut(3)
+  expect((await Effect.runPromiseExit(adapter.getAccessToken()))._tag).toBe("Failure")
+})
+
 test("a token that the backend has refused is renewed, but not again at once", async () => {
   const renewals = [0, 1, 2] // The first one shares an attempt that was already running.
   let issued = 0

@@ -103,10 +103,16 @@ export const makeAuth0AuthAdapter = (settings: Settings): AuthAdapter => {
   const isAuthenticated = () =>
     Effect.orDie(call((client) => client.isAuthenticated(), sdkError("Failed to check auth state")))
 
-  const fetchToken = async (client: IdentityClient, isRefused: boolean) => {
-    const token = await client.getTokenSilently(isRefused ? { cacheMode: "off" } : {})
-    if (token === undefined) throw new Error("The identity service gave no token")
-    return token
+  /** An attempt that has timed out is repeated: it doesn't say whether anybody is signed in. */
+  const fetchToken = async (client: IdentityClient, isRefused: boolean, retries = 2): Promise<string> => {
+    try {
+      const token = await client.getTokenSilently(isRefused ? { cacheMode: "off" } : {})
+      if (token === undefined) throw new Error("The identity service gave no token")
+      return token
+    } catch (error) {
+      if (retries === 0 || authFailureCode(error) !== "timeout") throw error
+      return fetchToken(client, isRefused, retries - 1)
+    }
   }
 
   const getAccessToken = Effect.fnUntraced(function* (refused?: string) {

@@ -35,6 +35,8 @@ export const clientOptions = ({ audience, clientId, domain, redirectUri }: Ident
   useRefreshTokens: true,
   useRefreshTokensFallback: true,
   cacheLocation: "memory",
+  // If the connection breaks during a silent sign-in, the SDK notices only by this timeout. Its default is one minute.
+  authorizeTimeoutInSeconds: 15,
 })
 
 /**

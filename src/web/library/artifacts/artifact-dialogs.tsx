@@ -19,10 +19,15 @@ interface ArtifactDialogsProps {
   readonly onDelete: () => void
 }
 
-/** For dialogs opened from the menu of a row, whose button is visible only on hover and focus: focuses the row itself. */
+/**
+ * For dialogs opened from a menu. In a row its button is visible only on hover and focus, so the row itself is focused;
+ * elsewhere the button is.
+ */
 export const focusRowOfMenu: CloseAutoFocus = (event, target) => {
+  const row = target?.closest("li")
+  if (!row) return
   event.preventDefault()
-  target?.closest("li")?.querySelector("button")?.focus({ preventScroll: true })
+  row.querySelector("button")?.focus({ preventScroll: true })
 }
 
 export const ArtifactDialogs = ({ open, onClose, name, scope, onRename, onDelete }: ArtifactDialogsProps) => {

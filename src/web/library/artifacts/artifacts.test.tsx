@@ -129,6 +129,13 @@ test.for([
   expect(onDelete.mock.calls).toEqual([["a"]])
 })
 
+test("after a cancelled deletion, the focus returns to the panel's menu button", async () => {
+  await renderPage(<ArtifactPanel artifact={NOTES} onClose={() => {}} onDelete={() => {}} />)
+  await chooseFromMenu("More actions", "Delete")
+  await press("Cancel")
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: "More actions" })))
+})
+
 test("a running export can't be started again", async () => {
   const onExport = vi.fn<(id: string, provider: string) => void>()
   const isExporting = () => onExport.mock.calls.length > 0

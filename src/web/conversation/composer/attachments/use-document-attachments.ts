@@ -1,6 +1,6 @@
 import { RegistryContext, useAtomValue } from "@effect/atom-react"
 import { Atom } from "effect/reactivity"
-import { use, useCallback, useLayoutEffect, useMemo, useRef } from "react"
+import { use, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { clipped } from "#contract/common/text.ts"
 import { useWrite } from "#web/api/hooks/use-write.ts"
 import { MAX_ATTACHMENT_TEXT_LENGTH } from "#web/api/threads/message-input.ts"
@@ -38,14 +38,16 @@ export const useDocumentAttachments = (workspaceId: string | null = null, onUplo
   const place = useDraftPlace()
   const stored = useAtomValue(draftFilesAtom(place))
   const running = useAtomValue(runningUploadsAtom)
+  // An upload that is added later, but not by this page, runs in another window.
+  const [found] = useState(() => new Set(stored.map(({ id }) => id)))
   const attachments = useMemo(
     () =>
       stored.map((file) =>
-        file.status === "uploading" && !running.has(file.id)
+        file.status === "uploading" && found.has(file.id) && !running.has(file.id)
           ? { ...file, status: "error" as const, error: UPLOAD_INTERRUPTED_MESSAGE }
           : file,
       ),
-    [stored, running],
+    [stored, running, found],
   )
   const change = useCallback(
     (next: (held: ReadonlyArray<ComposerAttachment>) => ReadonlyArray<ComposerAttachment>) =>
