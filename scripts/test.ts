@@ -4,6 +4,7 @@ import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
 import { type Finished, runTool } from "./commands.ts"
 import { requireChromium } from "./machine.mjs"
+import { hasMissedBudget } from "./size-budget.ts"
 
 /** `npm test` runs every check that a change must pass. Arguments choose the tests: `npm test -- e2e/start.test.ts`. */
 const filters = process.argv.slice(2)
@@ -42,6 +43,7 @@ const [isBuilt, ...others] = (
     check("format", runTool("oxfmt", ["--check"])),
   ])
 ).map(tell)
+if (hasMissedBudget()) others.push(tell({ isGreen: false, text: "✗ size budgets; see above" }))
 
 interface Report {
   readonly numPassedTests: number
