@@ -53,6 +53,8 @@ await runOrExplain(async () => {
   const chromium = requireChromium()
   console.log("Building Orvo …")
   await prepareBuild()
+  // The build has set this to "production", in which the development server reloads the page for every change.
+  process.env["NODE_ENV"] = "development"
   // The desktop's sign-in leads through a page of the web app on the backend's own origin.
   const backend = await startBackend({ webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
   setFeatureFlags(backend)

@@ -1,7 +1,7 @@
 import type { Plugin, Rolldown } from "vite"
 import { PLACES } from "./chunk-groups.ts"
 import { chunksHolding, IDENTITY_CLIENT, route, SHARE_PAGE, SHELL, withStaticImports } from "./first-screen-loading.ts"
-import { BUDGETS_KB, enforceBudgets, gzipKb, type MeasuredScreen } from "./size-budget.ts"
+import { BUDGETS_KB, checkBudgets, gzipKb, type MeasuredScreen } from "./size-budget.ts"
 
 const APP = "app-shell/main.tsx"
 
@@ -54,7 +54,7 @@ export const checkFirstScreenSizes = (): Plugin => ({
   writeBundle: (_options, bundle) => {
     const chunks = Object.values(bundle).filter((file) => file.type === "chunk")
     for (const module of Object.values(PLACES).flat()) chunksHolding(chunks, module)
-    enforceBudgets(FIRST_SCREENS.map((screen) => measure(screen, chunks)))
+    checkBudgets(FIRST_SCREENS.map((screen) => measure(screen, chunks)))
     checkSharePageStandsAlone(chunks)
   },
 })

@@ -1,5 +1,5 @@
 import { minifySync, type Plugin } from "vite"
-import { BUDGETS_KB, enforceBudgets, gzipKb } from "./size-budget.ts"
+import { BUDGETS_KB, checkBudgets, gzipKb } from "./size-budget.ts"
 
 const STYLE_SHEET_LINK = /<link rel="stylesheet"[^>]* href="\/([^"]+)">/g
 
@@ -29,6 +29,6 @@ export const checkOverlaySize = (): Plugin => ({
     )
     const { code } = minifySync("contract.js", contract.join("\n"), { compress: false, mangle: { toplevel: true } })
     const details = `about ${gzipKb(code).toFixed(1)} kB of it is src/contract`
-    enforceBudgets([{ name: "Overlay page", kb: gzipKb(script.code), budgetKb: BUDGETS_KB.overlay, details }])
+    checkBudgets([{ name: "Overlay page", kb: gzipKb(script.code), budgetKb: BUDGETS_KB.overlay, details }])
   },
 })

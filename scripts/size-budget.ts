@@ -14,10 +14,15 @@ export interface MeasuredScreen {
 
 const measured: Array<string> = []
 
+let isOverBudget = false
+
 /** For the benches. A build that misses a budget prints them too. */
 export const printSizes = (): void => console.log(measured.join("\n"))
 
-export const enforceBudgets = (screens: ReadonlyArray<MeasuredScreen>): void => {
+/** Whether a build of this process has missed a budget. Only `npm test` fails for that: the app runs all the same. */
+export const hasMissedBudget = (): boolean => isOverBudget
+
+export const checkBudgets = (screens: ReadonlyArray<MeasuredScreen>): void => {
   for (const { name, kb, budgetKb, details } of screens) {
     measured.push(`${name}: ${kb.toFixed(1)} of ${budgetKb} kB of script (gzip); ${details}.`)
   }
@@ -25,6 +30,7 @@ export const enforceBudgets = (screens: ReadonlyArray<MeasuredScreen>): void => 
     .filter(({ kb, budgetKb }) => kb > budgetKb)
     .map(({ name, kb, budgetKb }) => `${name} is ${(kb - budgetKb).toFixed(1)} kB over its budget of ${budgetKb} kB.`)
   if (excesses.length === 0) return
+  isOverBudget = true
   printSizes()
-  throw new Error(`${excesses.join(" ")} Load on demand what the screen doesn't show at first.`)
+  console.warn(`${excesses.join(" ")} Load on demand what the screen doesn't show at first.`)
 }
