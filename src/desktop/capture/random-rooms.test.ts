@@ -46,7 +46,7 @@ const spendDay = async (dice: (sides: number) => number, tell: (text: string) =>
 
     const isStaying = next !== undefined && (id === null || dice(2) > 0)
     const mustLeaveBy = (next?.end ?? Infinity) - MAX_EARLY - 2
-    const leavesAt = isStaying ? next.start : Math.min(end - 2 + dice(10 * 60) / 60, mustLeaveBy)
+    const leavesAt = isStaying ? next.start : Math.min(end - 2 + dice(7 * 60) / 60, mustLeaveBy)
     let recordedS = 0
     let isNoticed = false
     for (; minute < leavesAt; minute += STEP_S / 60) {
