@@ -10,7 +10,7 @@ import { serveGallery } from "./gallery.ts"
 import {
   launchOrvo,
   printInvitationLinks,
-  removeStaleLock,
+  removeStaleFiles,
   SIGNING_KEY_FILE,
   untilQuit,
   setFeatureFlags,
@@ -48,7 +48,7 @@ const watch = async (name: BuildName, onRebuilt: () => void): Promise<void> => {
 
 await runOrExplain(async () => {
   await lockCheckout(ROOT, "npm run dev")
-  removeStaleLock()
+  removeStaleFiles()
   const [webPort, desktopPort] = [await freeWebPort(), await freeDesktopPort()]
   const chromium = requireChromium()
   console.log("Building Orvo …")

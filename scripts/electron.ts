@@ -4,7 +4,7 @@ import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
 import { lockCheckout } from "./checkout-lock.ts"
 import { runOrExplain } from "./explained-failure.ts"
-import { startLocalBackend, untilQuit } from "./local-orvo.ts"
+import { removeStaleFiles, startLocalBackend, untilQuit } from "./local-orvo.ts"
 import { freeWebPort } from "./ports.ts"
 import { launchElectron, requireElectron } from "./real-electron.ts"
 
@@ -17,6 +17,7 @@ const TOKEN_LIFE_S = 365 * 24 * 3600
  */
 await runOrExplain(async () => {
   await lockCheckout(ROOT, "npm run electron")
+  removeStaleFiles()
   const webPort = await freeWebPort()
   const program = requireElectron()
   console.log("Building Orvo …")

@@ -5,15 +5,15 @@ import { expect, test } from "vitest"
 import { makeRealFileSystem } from "#desktop/platform/file-system.ts"
 import { makeDesktopStores } from "#desktop/shell/storage/desktop-stores.ts"
 import { makeScratchFolder } from "#desktop/shell/storage/scratch-folder.fixture.ts"
-import { forgetRefusedCalls } from "./local-orvo.ts"
+import { removeStaleFiles } from "./local-orvo.ts"
 
 test("a call that was stopped in the last run of `npm start` isn't refused in the next one", () => {
-  const home = makeScratchFolder()
-  const userData = join(home, "user-data")
-  mkdirSync(userData)
+  const state = makeScratchFolder()
+  const userData = join(state, "desktop/user-data")
+  mkdirSync(userData, { recursive: true })
   const { refusedCallsStore } = makeDesktopStores(makeRealFileSystem(), userData)
   const refusal = { userId: "mara", links: [], windowIds: [], calendarEventId: "pilot-review", refusedAt: 0 }
   Effect.runSync(refusedCallsStore.write([refusal]))
-  forgetRefusedCalls(home)
+  removeStaleFiles(state)
   expect(Effect.runSync(refusedCallsStore.read)).toEqual(Option.none())
 })

@@ -4,15 +4,14 @@ import { buildAll } from "./build.ts"
 import { ROOT } from "./builds.ts"
 import { lockCheckout } from "./checkout-lock.ts"
 import { runOrExplain } from "./explained-failure.ts"
-import { forgetRefusedCalls, launchOrvo, logIn, removeStaleLock, startLocalBackend, untilQuit } from "./local-orvo.ts"
+import { launchOrvo, logIn, removeStaleFiles, startLocalBackend, untilQuit } from "./local-orvo.ts"
 import { requireChromium } from "./machine.mjs"
 import { freeDesktopPort, freeWebPort } from "./ports.ts"
 
 /** `npm start` runs the desktop app on the local desktop with the local backend, and serves the web app to browsers. */
 await runOrExplain(async () => {
   await lockCheckout(ROOT, "npm start")
-  removeStaleLock()
-  forgetRefusedCalls()
+  removeStaleFiles()
   const [webPort, desktopPort] = [await freeWebPort(), await freeDesktopPort()]
   const chromium = requireChromium()
   console.log("Building Orvo …")

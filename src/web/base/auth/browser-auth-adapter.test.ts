@@ -94,14 +94,12 @@ test("each new token is reported once; a failed renewal only when somebody was s
 })
 
 test("an attempt for a token that times out is repeated twice", async () => {
+  const timeout = clientError({ error: "timeout" })
   const getTokenSilently = vi.fn<() => Promise<string>>(async () => "token")
-  const timeOut = (times: number) => {
-    for (let left = times; left > 0; left--) getTokenSilently.mockRejectedValueOnce(clientError({ error: "timeout" }))
-  }
   const { adapter } = setUp({ getTokenSilently })
-  timeOut(2)
+  getTokenSilently.mockRejectedValueOnce(timeout).mockRejectedValueOnce(timeout)
   expect(await Effect.runPromise(adapter.getAccessToken())).toBe("token")
-  timeOut(3)
+  getTokenSilently.mockRejectedValue(timeout)
   expect((await Effect.runPromiseExit(adapter.getAccessToken()))._tag).toBe("Failure")
 })
 
