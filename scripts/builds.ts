@@ -36,9 +36,6 @@ const shared = (mode: BuildMode): InlineConfig => ({
 /** On a busy machine, a build would otherwise print a table of how long each plugin took. */
 const checks = { bundlerTimings: false }
 
-/** In kB. The size budgets check the screens instead, and `npm run dev` builds React's larger development version. */
-const chunkSizeWarningLimit = Infinity
-
 /** Only "once" checks the size budgets: a build under the test runner contains React's larger development version. */
 export type BuildMode = "once" | "watch" | "test"
 
@@ -92,7 +89,7 @@ const webApp = (mode: BuildMode): InlineConfig => {
       watch: mode === "watch" ? {} : null,
       modulePreload: { polyfill: false }, // A browser without support only fetches the files a little later.
       reportCompressedSize: false,
-      chunkSizeWarningLimit,
+      chunkSizeWarningLimit: 800, // The size budgets check the first screens instead.
       rolldownOptions: { checks, output: { chunkFileNames, codeSplitting: { groups: CHUNK_GROUPS } } },
     },
   }
@@ -119,7 +116,6 @@ const overlayPage = (mode: BuildMode): InlineConfig => ({
     assetsInlineLimit: () => true,
     modulePreload: false,
     reportCompressedSize: false,
-    chunkSizeWarningLimit,
     rolldownOptions: {
       checks,
       // Creating a schema has no side effects, so schemas that the page doesn't use can be dropped.

@@ -53,20 +53,10 @@ await runOrExplain(async () => {
   const chromium = requireChromium()
   console.log("Building Orvo …")
   await prepareBuild()
-  // The build has set this to "production", in which the development server reloads the page for every change.
-  process.env["NODE_ENV"] = "development"
   // The desktop's sign-in leads through a page of the web app on the backend's own origin.
   const backend = await startBackend({ webAppFolder: join(ROOT, "build/dist"), keyFile: SIGNING_KEY_FILE })
   setFeatureFlags(backend)
   printInvitationLinks(backend, `http://127.0.0.1:${webPort}`)
-  const proxy = Object.fromEntries(BACKEND_PATHS.map((path) => [path, { target: backend.origin, ws: true }]))
-  const web = await createServer({
-    configFile: false,
-    root: webAppRoot,
-    plugins: [...webAppPlugins(), serveGallery()],
-    server: { host: "127.0.0.1", port: webPort, strictPort: true, proxy },
-  })
-  await web.listen()
 
   let desktop: LaunchedDesktop | undefined
   const stop = async () => {
@@ -97,6 +87,16 @@ await runOrExplain(async () => {
     follow("overlay bridge", reload),
     follow("main process", restart),
   ])
+  // The build has set this to "production", in which the development server reloads the page for every change.
+  process.env["NODE_ENV"] = "development"
+  const proxy = Object.fromEntries(BACKEND_PATHS.map((path) => [path, { target: backend.origin, ws: true }]))
+  const web = await createServer({
+    configFile: false,
+    root: webAppRoot,
+    plugins: [...webAppPlugins(), serveGallery()],
+    server: { host: "127.0.0.1", port: webPort, strictPort: true, proxy },
+  })
+  await web.listen()
   await (following = restart())
 
   console.log(`

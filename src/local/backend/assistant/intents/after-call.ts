@@ -68,12 +68,15 @@ export const debrief: Intent = {
   },
 }
 
+const NO_MODEL = "Without a language model, I can only show you what was said."
+
 /** Answers any other question in the thread of a call with what was said in that call. */
 export const ownCall: Intent = {
   cue: /\S/,
   answer: (turn) => {
     const call = heardCalls(turn).find(({ threadId }) => threadId === turn.thread.id)
-    return call ? (call.isLive ? bareCatchUp : debrief).answer(turn) : null
+    const reply = call && (call.isLive ? bareCatchUp : debrief).answer(turn)
+    return reply ? { ...reply, text: paragraphs(NO_MODEL, reply.text) } : null
   },
 }
 

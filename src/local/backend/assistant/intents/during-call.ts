@@ -15,12 +15,12 @@ const NOTHING_HEARD = "I haven't heard anything of a call yet. Ask me again once
 const aboutCall = (
   cue: RegExp,
   answer: (turn: Turn, call: HeardCall) => Reply | string,
-  withoutCall: (turn: Turn) => string = () => NOTHING_HEARD,
+  inGeneral: (turn: Turn) => string | null = () => null,
 ): Intent => ({
   cue,
   answer: (turn) => {
     const call = callInProgress(turn)
-    const reply = call ? answer(turn, call) : withoutCall(turn)
+    const reply = (call?.isLive ? null : inGeneral(turn)) ?? (call ? answer(turn, call) : NOTHING_HEARD)
     return typeof reply === "string" ? { text: reply } : reply
   },
 })
@@ -43,15 +43,15 @@ export const bareCatchUp: Intent = {
 
 const lineWith = (text: string): SpokenLine => ({ speaker: "", isBuyer: true, text, seconds: 0 })
 
-/** For a question that says itself what has to be answered: "How do I answer when they say we're too expensive?" */
-const generalAdvice = ({ text }: Turn): string => {
+/** For a question that names the objection: "How do I answer when they say we're too expensive?" */
+const generalAdvice = ({ text }: Turn): string | null => {
   // In these questions "when" doesn't ask about timing.
   const line = lineWith(text.replace("when", ""))
-  return playFor(line.text).topic === "General" ? NOTHING_HEARD : drillDownText(line, [])
+  return playFor(line.text).topic === "General" ? null : drillDownText(line, [])
 }
 
 const whatToSay = aboutCall(
-  /\bwhat (to|should I) say\b/i,
+  /\bwhat (to|should I|do I) say\b/i,
   (_turn, { lines }) => {
     const open = momentsIn(lines).findLast((moment) => !replyTo(moment, lines))
     if (open) return quoted(`That's a fair point, and I want to get it right. ${open.play.probe}`)

@@ -211,6 +211,6 @@ export const joinCall: Intent = {
 
 /** Its words would otherwise be taken for a question about the day or a customer. */
 export const changeCalendar: Intent = {
-  cue: /^(?!.*\bdid\b).*(\b(remind me to|set a reminder)\b|\b((book|cancel|move|(re)?schedule) (an?|the|my)|set up a) (\w+ ){0,3}(call|meeting|follow[- ]?up)\b)/i,
+  cue: /^(?!.*\bdid\b).*(\b(remind me to|set a reminder)\b|\b((book|cancel|move|(re)?schedule) (an?|the|my)|set up a) (\w+ ){0,3}(call|meeting|follow[- ]?up)\b(?! e-?mail))/i,
   answer: () => ({ text: "I can't set reminders or change your calendar." }),
 }

@@ -41,7 +41,7 @@ export const seededDeals = ({ idris, mara }: SeededPeople, now: number): Readonl
       openQuestions: ["By when do you expect the security review to end?", "Who owns the budget for a pilot?"],
       notes: [
         note(16, "The courier team liked the demo and asked for a pilot."),
-        note(3, "Ben will ask where data is kept, who can read it, and when it is deleted."),
+        note(3, "Ben wants to know where data is kept, who can read it, and when it is deleted."),
       ],
     },
     {

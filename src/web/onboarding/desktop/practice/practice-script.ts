@@ -41,7 +41,7 @@ export const SAMPLE_DETECTION: DetectionEvent = {
   organizationId: SAMPLE_CALL,
   category: "objection",
   quote: "This looks good, but the price is more than we had planned for this year.",
-  speaker: "Ines Roth",
+  speaker: "Ines Adler",
   topic: "Pricing",
   reasoning: "The prospect compares the price with a fixed budget.",
   turn: 1,
