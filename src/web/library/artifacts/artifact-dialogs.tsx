@@ -20,8 +20,8 @@ interface ArtifactDialogsProps {
 }
 
 /**
- * For dialogs opened from a menu. In a row its button is visible only on hover and focus, so the row itself is focused;
- * elsewhere the button is.
+ * For dialogs opened from the menu of an artifact. In a list, focuses the artifact's row, because the menu's button is
+ * visible only on hover and focus. Elsewhere, that button gets the focus, as after any dialog.
  */
 export const focusRowOfMenu: CloseAutoFocus = (event, target) => {
   const row = target?.closest("li")

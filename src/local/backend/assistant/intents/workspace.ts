@@ -4,7 +4,7 @@ import { workspaceHolder } from "../../context/item-store.ts"
 import { accountIn } from "../knowledge/accounts.ts"
 import { readDossier } from "../knowledge/dossier.ts"
 import type { Turn } from "../turns/turn.ts"
-import { advice, bold, counted, day, paragraphs, section } from "../wording.ts"
+import { advice, bold, counted, day, listed, paragraphs, section } from "../wording.ts"
 import type { Intent } from "./intent.ts"
 import { chips } from "./offers.ts"
 
@@ -65,7 +65,10 @@ export const WORKSPACE: ReadonlyArray<Intent> = [
     (turn, { documents, dossiers, name, threads }) =>
       paragraphs(
         threads.length + documents.length > 0 &&
-          `${bold(name)} has ${threads.length > 0 ? `${counted(threads.length, "other thread")} and ` : ""}${counted(documents.length, "document")}.`,
+          `${bold(name)} has ${listed([
+            ...(threads.length > 0 ? [counted(threads.length, "other thread")] : []),
+            counted(documents.length, "document"),
+          ])}.`,
         section(
           turn,
           "Latest",
