@@ -53,19 +53,23 @@ const latestRecordingsQuery = Atom.family((eventIds: string) =>
 )
 
 /**
- * The latest desktop recording of each of these meetings that is in progress, as the backend knows it: another computer
- * may have made it, or this page before it was loaded again.
+ * The latest desktop recording of each of these meetings that is in progress or has just ended, as the backend knows it:
+ * another computer may have made it, or this page before it was loaded again.
  */
-export const useDesktopRecordings = (meetings: ReadonlyArray<MeetingInfo>) => {
+export const useDesktopRecordings = (meetings: ReadonlyArray<MeetingInfo>, ended: ReadonlyArray<MeetingInfo>) => {
   const inProgressAtom = useMemo(
     () =>
       Atom.map(clockAtom, (now) =>
-        meetings
-          .filter((meeting) => meeting.meetingLink !== null && timeDistance(meeting, now.getTime()) !== null)
+        [...ended, ...meetings]
+          // Home and the tray offer a meeting a little longer than the calendar lists it.
+          .filter(
+            (meeting) =>
+              meeting.meetingLink !== null && timeDistance({ ...meeting, isUnlisted: false }, now.getTime()) !== null,
+          )
           .map(({ id }) => id)
           .join("\n"),
       ),
-    [meetings],
+    [ended, meetings],
   )
   const eventIds = useAtomValue(inProgressAtom)
   const { data, isLoading } = useQuery(eventIds === "" ? null : latestRecordingsQuery(eventIds), { keepPrevious: true })

@@ -10,11 +10,12 @@ import { recentEndReasonsAtom } from "./in-progress-sync.ts"
 /** The calls of these meetings that a bot or a desktop app has left, with the reason. */
 export const useCallEnds = (
   meetings: ReadonlyArray<MeetingInfo>,
+  ended: ReadonlyArray<MeetingInfo>,
 ): { readonly ends: ReadonlyArray<CallEndRecord>; readonly isLoading: boolean } => {
   const sessions = useAtomValue(callBotSessionsAtom)
   const recentEnds = useAtomValue(recentEndReasonsAtom)
   const desktopEnds = useAtomValue(endedDesktopCallsAtom)
-  const { isLoading, recordings } = useDesktopRecordings(meetings)
+  const { isLoading, recordings } = useDesktopRecordings(meetings, ended)
   const ends = useMemo(
     () => [...collectEnds(recentEnds, sessions), ...collectDesktopEnds(desktopEnds, recordings)],
     [desktopEnds, recentEnds, recordings, sessions],

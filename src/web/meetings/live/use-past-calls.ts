@@ -11,7 +11,7 @@ export type PastCall = "over" | "stopped"
 /** Tells what has become of a meeting's latest call. Until that is known, it may be one whose recording was stopped. */
 export const usePastCalls = (): ((meeting: MeetingInfo) => PastCall | null) => {
   const { ended, meetings } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
-  const { ends, isLoading } = useCallEnds(meetings)
+  const { ends, isLoading } = useCallEnds(meetings, ended)
   return (meeting) => {
     const others = [...ended, ...meetings].filter(({ id }) => id !== meeting.id)
     const end = latestEndOf(meeting, ends, [meeting, ...others])

@@ -12,8 +12,8 @@ import { useCallRows } from "./use-call-rows.ts"
 
 const MINUTE = 60_000
 
-/** The bot is in the call of the first of two meetings on one link, which lasts 15 minutes. */
-const joinFirstMeeting = async (nextStartsInMinutes: number) => {
+/** The first of two meetings on one link, which lasts 15 minutes, is attended by a bot or recorded by a desktop app. */
+const joinFirstMeeting = async (nextStartsInMinutes: number, source: "bot" | "desktop" = "bot") => {
   const { world } = await connectToLocalBackend({ now: () => Date.now() })
   const advance = stopClock()
   world.calendar.meetings.length = 0
@@ -22,8 +22,12 @@ const joinFirstMeeting = async (nextStartsInMinutes: number) => {
   add("first", 0)
   add("next", nextStartsInMinutes)
   const about = { ownerId: MARA.id, threadId: null, title: null, link: ZOOM, platform: "zoom" } as const
-  const join = () => world.calls.addBotSession(about, 0)
-  const bot = join()
+  const join = () => {
+    if (source === "bot") return world.calls.addBotSession(about, 0)
+    const { thread } = world.threads.forMeeting("first", { ownerId: MARA.id, title: "first", workspaceId: null })
+    return world.calls.addRecording(MARA.id, { threadId: thread.id })
+  }
+  const call = join()
   const { result } = await renderPageHook(() => {
     const { ended, meetings } = useUpcomingMeetings(true)
     const rows = useCallRows(meetings, useClock())
@@ -32,13 +36,13 @@ const joinFirstMeeting = async (nextStartsInMinutes: number) => {
   })
   await advance(MINUTE)
   await until(() => result.current.states["first"] === "recording")
-  return { advance, bot, join, result, world }
+  return { advance, call, join, result, world }
 }
 
 test("a short meeting that runs over doesn't end the next one on its link", async () => {
-  const { advance, bot, result, world } = await joinFirstMeeting(15)
+  const { advance, call, result, world } = await joinFirstMeeting(15)
   await advance(15 * MINUTE)
-  world.calls.end(bot)
+  world.calls.end(call)
   await advance(MINUTE)
   await until(() => result.current.states["first"] === "gone")
   await advance(UPCOMING_REFRESH_INTERVAL_MS)
@@ -47,9 +51,9 @@ test("a short meeting that runs over doesn't end the next one on its link", asyn
 })
 
 test("a call that is joined early belongs to the next meeting, not to the one on its link that is over", async () => {
-  const { advance, bot, join, result, world } = await joinFirstMeeting(25)
+  const { advance, call, join, result, world } = await joinFirstMeeting(25)
   await advance(13 * MINUTE)
-  world.calls.end(bot)
+  world.calls.end(call)
   await advance(UPCOMING_REFRESH_INTERVAL_MS)
   await until(() => result.current.ended.length > 0)
   const early = join()
@@ -59,4 +63,13 @@ test("a call that is joined early belongs to the next meeting, not to the one on
   world.calls.end(early)
   await advance(MINUTE)
   expect([result.current.states["next"], result.current.over]).toEqual(["gone", ["first", "next"]])
+})
+
+test("a meeting whose recorded call ended early, without a link, isn't offered again after its scheduled end", async () => {
+  const { advance, call, result, world } = await joinFirstMeeting(60, "desktop")
+  world.calls.end(call)
+  await advance(15 * MINUTE + UPCOMING_REFRESH_INTERVAL_MS)
+  await until(() => result.current.ended.length > 0)
+  await advance(MINUTE)
+  expect([result.current.states["first"], result.current.over]).toEqual(["gone", ["first"]])
 })

@@ -42,7 +42,7 @@ export const useCallRows = (meetings: Meetings, now: Date): Rows => {
   const { ended } = useUpcomingMeetings(useCalendarConnectionStatus().isConnected)
   const callsInProgress = useInProgressMeetings()
   const sessions = useAtomValue(callBotSessionsAtom)
-  const { ends } = useCallEnds(meetings)
+  const { ends } = useCallEnds(meetings, ended)
   const { capturePaused } = useNotetakerAvailability()
   const hasMeetings = meetings.length > 0 || kept.length > 0
   const preferences = useMeetingCallPreferences({ enabled: hasMeetings, userId: useCurrentUserId() })
