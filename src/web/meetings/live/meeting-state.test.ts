@@ -22,6 +22,7 @@ test.each<[what: string, now: string, facts: Partial<MeetingFacts>, state: strin
   ["after Orvo has left the call", "10:20", { call: call("removed", "10:00", "10:15") }, "live"],
   ["after the user joined early and left again", "09:56", { call: call("ended", "09:50", "09:55") }, "upcoming"],
   ["held early", "09:45", { call: call("ended", "09:00", "09:40") }, "ended"],
+  ["moved to later that day after a no-show", "09:45", { call: call("ended", "09:00", "09:12") }, "upcoming"],
   [
     "moved to the next day after its call",
     "10:40",
