@@ -47,12 +47,15 @@ export const useCallStage = (threadId: string | null) => {
   })
   const practiceStage = hasPracticeEnded ? "ended" : "live"
   const stage = useLastSettledStage(threadId, settled, practice ? practiceStage : state.stage)
+  // While the call loads, the stage may go by the schedule alone.
+  const confirmedStage = useLastSettledStage(threadId, !call.isLoading, stage)
   // The link of an earlier call may no longer be that of its meeting.
   const shownCall = state.stage === "upcoming" ? { ...call, meetingLink: null } : call
 
   return {
     ...meetingFacts(shownCall, meeting, thread?.title ?? null),
     stage,
+    confirmedStage,
     settled,
     ...shownTimes(meeting),
     stageBeganAt: stageStartOf(stage, thread?.createdAt ?? null, call.endedAt, meeting?.endTime ?? null),

@@ -178,7 +178,7 @@ export const useSideSurfaces = (options: SideSurfacesOptions) => {
   useAgendaOpening({
     threadId,
     agendaState: railAgenda,
-    isLive: call.stage.stage === "live",
+    isLive: call.stage.confirmedStage === "live",
     isShown: isRailOpen && isAgendaRequested,
     openAgenda,
     recordPracticeAction: call.recordPracticeAction,
