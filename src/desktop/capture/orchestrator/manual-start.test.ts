@@ -44,7 +44,7 @@ test.each<[string, string, ManualStartContext, (rig: PipelineRig) => unknown]>([
     ({ backend }) => (backend.world.settings.recordingMode = "call_participant"),
   ],
   [
-    "not_notetaker",
+    "capture_init_failed",
     "with unreadable settings",
     HOME,
     ({ backend }) => backend.fail("getDesktopSettings", refused(500)),
