@@ -99,4 +99,3 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
     }),
   }
 }
-export type Interruptions = ReturnType<typeof makeInterruptions>
