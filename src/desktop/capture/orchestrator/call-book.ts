@@ -162,7 +162,7 @@ export const makeCallBook = (deps: Deps) => {
     setPaused: (key: number | null, isPaused: boolean): void => {
       const choice = choiceFor(key)
       if (choice?.kind !== "record") return
-      choose(key, { ...choice, isPaused, atMs: deps.now(), isToConfirm: false, coversNextLookup: true })
+      choose(key, { ...choice, isPaused, atMs: deps.now(), isToConfirm: false })
     },
     liftRefusals: (meeting: { readonly id: string; readonly link: string }): void =>
       update(openCalls.liftRefusals(calls, meeting)),
