@@ -85,6 +85,15 @@ test("when the reply ends, the focus goes from the button that stops it to the t
   expect(document.activeElement).toBe(saving)
 })
 
+test("a press between the composer's controls focuses the text field, and one in its menus doesn't", async () => {
+  await renderComposer()
+  act(() => input().blur())
+  expect(fireEvent.mouseDown(input().closest("[data-layout]")!)).toBe(false)
+  expect(document.activeElement).toBe(input())
+  fireEvent.keyDown(button("Add files, skills, and connectors"), { key: "Enter" })
+  expect(fireEvent.mouseDown((await findAll("menuitem", "Skills"))[0]!)).toBe(true)
+})
+
 test.each([false, true])("a message stays in the composer until it is sent (%s)", async (wasSent) => {
   const outcome = Promise.withResolvers<boolean>()
   const { change, rerender } = await renderComposer({ onSend: () => outcome.promise })
