@@ -12,7 +12,7 @@ import { heardCalls, isCallWith, readCalls } from "../knowledge/read-calls.ts"
 import { created, sourceRef } from "../knowledge/sources.ts"
 import type { Turn } from "../turns/turn.ts"
 import { bold, bullets, day, firstName, listed, owed, paragraphs, said, section } from "../wording.ts"
-import { bareCatchUp } from "./during-call.ts"
+import { actionPlan, bareCatchUp } from "./during-call.ts"
 import type { Intent } from "./intent.ts"
 import { chips, whichCustomer } from "./offers.ts"
 import { withPermission } from "./with-permission.ts"
@@ -75,6 +75,7 @@ export const ownCall: Intent = {
   cue: /\S/,
   answer: (turn) => {
     const call = heardCalls(turn).find(({ threadId }) => threadId === turn.thread.id)
+    if (call && /\b(next steps?|promise[ds]?|commit(ted|ments?)?)\b/i.test(turn.text)) return actionPlan.answer(turn)
     const reply = call && (call.isLive ? bareCatchUp : debrief).answer(turn)
     return reply ? { ...reply, text: paragraphs(NO_MODEL, reply.text) } : null
   },

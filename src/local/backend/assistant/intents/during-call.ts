@@ -6,6 +6,7 @@ import { asPlainMarkdown, firstNameOf, quoted, type SpokenLine } from "../../com
 import { callInProgress, type HeardCall } from "../knowledge/read-calls.ts"
 import type { Reply, Turn } from "../turns/turn.ts"
 import { bullets, counted, numbered, paragraphs, said, section, table } from "../wording.ts"
+import { customer } from "./deals.ts"
 import type { Intent } from "./intent.ts"
 import { chips } from "./offers.ts"
 import { writeDocument } from "./write-document.ts"
@@ -20,7 +21,8 @@ const aboutCall = (
   cue,
   answer: (turn) => {
     const call = callInProgress(turn)
-    const reply = (call?.isLive ? null : inGeneral(turn)) ?? (call ? answer(turn, call) : NOTHING_HEARD)
+    const reply =
+      (call?.isLive ? null : inGeneral(turn)) ?? (call ? answer(turn, call) : (customer.answer(turn) ?? NOTHING_HEARD))
     return typeof reply === "string" ? { text: reply } : reply
   },
 })
@@ -127,7 +129,7 @@ const competitor = aboutCall(/\bcompetitor came up\b|\bposition against\b/i, (_t
   )
 })
 
-const actionPlan = aboutCall(/\baction plan\b/i, (turn, { lines, title }) => {
+export const actionPlan = aboutCall(/\baction plan\b/i, (turn, { lines, title }) => {
   const steps = promisesIn(lines).map((line) => [asPlainMarkdown(firstNameOf(line)), asPlainMarkdown(line.text)])
   if (steps.length === 0)
     return `Nobody has committed to a step yet. To get the first, ask: ${quoted(playFor("").probe)}`

@@ -1,6 +1,7 @@
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { calendarEventIdFromThreadKey } from "#web/api/threads/thread-key.ts"
 import type { Turn } from "../turns/turn.ts"
+import { daysAhead } from "../wording.ts"
 import { accountAskedFor, accountIn, accountInFocus, accountOfMeeting, wordsOf } from "./accounts.ts"
 import { meetingOfRun } from "./automation-run.ts"
 import { sourceRef } from "./sources.ts"
@@ -38,14 +39,27 @@ const pickMeeting = (turn: Turn, all: Meetings): CalendarMeeting | undefined => 
     candidates.find(({ title }) => title !== "" && turn.text.includes(title)) ??
     (accountAskedFor(turn) ? undefined : candidates.find((meeting) => hasEndOfTitle(turn.text, meeting)))
   if (titled) return titled
-  if (own && !accountIn(turn, turn.text)) return own
-  const account = /\bnext (meeting|call)\b/i.test(turn.text) ? accountIn(turn, turn.text) : accountInFocus(turn)
+
+  const named = accountIn(turn, turn.text)
+  const asksTomorrow = /\btomorrow\b/i.test(turn.text)
+  const asksNext = /\bnext (meeting|call)\b/i.test(turn.text)
+  const due = ahead.filter(({ startTime }) => {
+    const start = Date.parse(startTime)
+    return asksTomorrow ? daysAhead(turn, start) === 1 : start > turn.world.now()
+  })
+  const isOwnDue = asksTomorrow ? due.some((meeting) => meeting === own) : !asksNext || due[0] === own
+  // An automation runs for one particular meeting, whatever its instructions call it.
+  if (own && !named && (isOwnDue || meetingOfRun(turn))) return own
+  const account = asksTomorrow || asksNext ? named : accountInFocus(turn)
   if (account) return ahead.find((meeting) => accountOfMeeting(turn, meeting)?.key === account.key)
-  const notBegun = ahead.filter(({ startTime }) => Date.parse(startTime) > turn.world.now())
-  return notBegun.find((meeting) => accountOfMeeting(turn, meeting)) ?? ahead[0]
+  const withCustomer = due.find((meeting) => accountOfMeeting(turn, meeting))
+  return withCustomer ?? (asksTomorrow ? due : ahead).find((meeting) => meeting !== own)
 }
 
-/** The meeting named in the message, else the thread's, else the next with the same customer, else the next one. */
+/**
+ * The meeting that the message names or means by "tomorrow" or "my next meeting", else the thread's, else the next with
+ * the same customer, else the next one.
+ */
 export const meetingInFocus = (turn: Turn): CalendarMeeting | undefined =>
   checkCalendar(turn, "upcoming meetings", (all) => {
     const meeting = pickMeeting(turn, all)
