@@ -1,15 +1,13 @@
-import { orvoOverlayChannels } from "#contract/bridge/overlay-bridge.ts"
+import { makeOverlayBridge } from "#desktop/bridges/overlay-bridge-api.ts"
 import { makeBridge } from "./bridge.ts"
 
-/** The page's real bridge, with the test as its main process. */
+/** The page's real bridge and bridge script, with the test as their main process. */
 export const makeTestBridge = (answer: () => Promise<unknown> = async () => ({})) => {
   const listeners = new Map<string, (payload: unknown) => void>()
   const sent: Array<readonly [channel: string, payload: unknown]> = []
   const bridge = makeBridge({
-    orvoOverlay: {
-      platform: "overlay",
-      channels: orvoOverlayChannels,
-      on: (channel, listener) => {
+    orvoOverlay: makeOverlayBridge({
+      listen: (channel, listener) => {
         listeners.set(channel, listener)
         return () => {}
       },
@@ -17,7 +15,7 @@ export const makeTestBridge = (answer: () => Promise<unknown> = async () => ({})
         sent.push([channel, payload])
         return answer()
       },
-    },
+    }),
   })
   return { bridge, sent, push: (channel: string, payload: unknown = {}) => listeners.get(channel)!(payload) }
 }

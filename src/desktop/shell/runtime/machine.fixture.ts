@@ -106,7 +106,8 @@ export const makeFakeTray = () => {
   return { trayIcon, trayFactory }
 }
 
-const SETTINGS: DesktopSettingsResponse = {
+/** As the oldest backend sends them. Don't add a newer setting: recording must also work without it. */
+const SETTINGS: typeof DesktopSettingsResponse.Encoded = {
   recordingMode: "notetaker",
   adHocBehavior: "ask_every_time",
   chatInjectionEnabled: false,
