@@ -24,6 +24,7 @@ test.each([
   ["0 host join, 90 guest join", 119, false],
   ["0 host join, 90 guest join", 120, true],
   ["0 host join, 90 guest join, 95 guest leave", 300, false],
+  ["0 host join, 90 guest join, 95 guest speak, 99 guest leave", 300, false],
   ["0 host join, 90 guest join, 119 guest join", 120, true], // A resumed recording reports the same people again.
   ["0 guest join, 5 guest speak", 30, true],
   ["5 nobody speak", 30, true],

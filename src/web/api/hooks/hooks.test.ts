@@ -226,6 +226,23 @@ describe("useWrite", () => {
     expect(result.current.error).toBeNull()
   })
 
+  test("a write waits for the one being sent, also after an earlier one has ended", async () => {
+    const { result, writes } = await setUp()
+    await writes.answer()
+    await act(async () => void result.current.run("c"))
+    expect(writes.inputs).toEqual(["a", "b"])
+    await writes.answer()
+    expect(writes.inputs).toEqual(["a", "b", "c"])
+  })
+
+  test("a value that no view shows any more is read again after a write to it", async () => {
+    const { reads, unmount, writes } = await setUp()
+    unmount()
+    await new Promise((resolve) => setImmediate(resolve)) // The registry then drops what nobody reads.
+    await writes.answer()
+    expect(reads.inputs).toHaveLength(2)
+  })
+
   test("a saved value stays when the refresh after it fails", async () => {
     const { reads, result, writes } = await setUp()
     await writes.fail()
