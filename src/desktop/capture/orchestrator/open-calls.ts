@@ -395,9 +395,9 @@ export const setChoice = (calls: Calls, key: number, choice: OpenCall["choice"])
  */
 export const liftRefusals = (calls: Calls, meeting: { readonly id: string; readonly link: string }): Calls =>
   calls.flatMap((call) => {
-    const { choice } = call
-    if (choice?.kind !== "no") return call
-    const { links, meetingId } = choice.copiedFrom ?? { links: call.links, meetingId: call.meeting?.id }
+    const refusal = call.choice?.kind === "no" ? call.choice : refusalOf(call)
+    if (refusal === null) return call
+    const { links, meetingId } = refusal.copiedFrom ?? { links: call.links, meetingId: call.meeting?.id }
     const hasEnded = call.phase.kind === "closing" || call.phase.kind === "ended"
     const isThis = meetingId === meeting.id || (hasEnded && links.some((link) => linksMatch(link, meeting.link)))
     return !isThis ? call : call.phase.kind === "past" ? [] : { ...call, choice: null }
@@ -466,13 +466,14 @@ const judgeMeeting = (
     // A meeting that begins in the window of a recorded one goes on in that one's session.
     const isInEarlierSession = recordedId != null && ![null, recordedId, calendarEventId].includes(found.id)
     // A pause was about the meeting before, so the user is asked whether the next one is to be recorded.
-    if (choice.isToConfirm && (isAnother || isInEarlierSession)) {
+    if (choice.isToConfirm && (isAnother || (isInEarlierSession && !choice.isPaused))) {
       return { ...next, isInDoubt: choice.isPaused && isRecordedHere(found) }
     }
     // So was a pause from before this one began, also if the user has stayed. A later pause may be about either.
     const wasPausedBefore = choice.isPaused && !isSame && choice.atMs < (found.startMs ?? -Infinity)
+    const isToAsk = wasPausedBefore || (isAnother && !isRecordedHere(found))
     const isRequested = found.id === calendarEventId || choice.coversNextLookup
-    if ((wasPausedBefore || (isAnother && !isRecordedHere(found))) && !isRequested) return { ...next, isInDoubt: true }
+    if (isToAsk && !isRequested) return { ...next, isInDoubt: true }
     return { ...goesOn, choice: { ...choice, isToConfirm: false, coversNextLookup: false } }
   }
   const wasRecordedHere = before === null || (isRecordedHere(before) && !isInDoubt)
