@@ -261,10 +261,10 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
 
     backend.heal()
     healMachine(computer.rig)
-    // What was started by hand before a call goes on after one that has only rung.
-    if (computer.rig.orchestrator.callBook.withoutCall() !== null) await strike("the user stops")
     await advance(180_000)
     rearmRecordingRuntime()
+    // What was started by hand before a call goes on after one that has only rung.
+    if (computer.rig.orchestrator.callBook.withoutCall() !== null) await strike("the user stops")
     await advance(10_000)
     expect({ ...traces(), activeSessions: [] }).toEqual(AT_REST)
 

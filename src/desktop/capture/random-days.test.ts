@@ -40,6 +40,8 @@ interface Room {
   /** The next meeting has begun in the window of one that wasn't recorded, so only an answer starts a recording. */
   isInDoubt: boolean
   isPaused: boolean
+  /** The last call was over before its request could be applied. That may count for the next one on the link. */
+  isRequestPending: boolean
 }
 
 const isSkipped = ({ mode }: Room): boolean => mode === "do_not_record" || mode === "call_participant"
@@ -71,6 +73,7 @@ const makeDay = async (dice: (sides: number) => number) => {
     isUncertain: false,
     isInDoubt: false,
     isPaused: false,
+    isRequestPending: false,
   }))
   /** The rooms with an open call, the newest last. */
   let open: ReadonlyArray<Room> = []
@@ -82,6 +85,8 @@ const makeDay = async (dice: (sides: number) => number) => {
   /** The windows that are recorded. A call's second window counts as its first. */
   const recorded = () => rig.sdk.openRecordings().map((id) => id.replace(" again", ""))
   const recordedRoom = () => rooms.find(({ windowId }) => recorded().includes(windowId))
+
+  const isRequested = ({ name }: Room) => rig.callIntents.requestedEventIds().some((id) => id.startsWith(name))
 
   const isWished = ({ choice, isInDoubt, isPaused, mode }: Room): boolean => {
     if (choice !== null) return choice === "yes" && !isPaused
@@ -148,7 +153,8 @@ const makeDay = async (dice: (sides: number) => number) => {
 
   const begin = async (room: Room) => {
     const calendarEventId = scheduleMeeting(room)
-    room.choice = null
+    room.choice = room.isRequestPending ? "unsure" : null
+    room.isRequestPending = false
     room.isUncertain = false
     room.isInDoubt = false
     room.isPaused = false
@@ -175,6 +181,7 @@ const makeDay = async (dice: (sides: number) => number) => {
       await rig.advance(dice(6000))
       tell(`${room.name}: it has only rung`)
       closeWindow(room)
+      room.isRequestPending = isRequested(room)
     },
     async (room) => {
       tell(`${room.name}: the call ends`)
@@ -208,6 +215,8 @@ const makeDay = async (dice: (sides: number) => number) => {
         if (stopped) Object.assign(stopped, { choice: "stopped", isPaused: false })
       }
       if (isAsked) room.isInDoubt = true
+      // An earlier request may answer the question.
+      if (isAsked && isRequested(room)) room.choice = "unsure"
       if (isTroubled) for (const other of open) if (other.choice !== "stopped") other.choice = "unsure"
       await rig.during(rig.orchestrator.stopActiveRecording, 1000)
     },
@@ -253,6 +262,9 @@ const makeDay = async (dice: (sides: number) => number) => {
       tell(`the user answers the question: ${room.choice}`)
       if (room.choice === "yes") owner.accept()
       else owner.close()
+      // While lookups fail, a second window without a link passes for another call, and this "no" may be about that alone.
+      const hasSecondWindow = rig.sdk.callsUnderWay().includes(`${room.windowId} again`)
+      if (room.choice === "dismissed" && room.isTeams && isTroubled && hasSecondWindow) room.choice = "unsure"
     },
     async (room) => {
       // Sooner, the call counts as joined early. Without its link, a recorded one can't be told from one that runs over.
@@ -334,8 +346,9 @@ const makeDay = async (dice: (sides: number) => number) => {
       // So that faults are about as frequent as everything else.
       if (dice(3) > 0) return
       isTroubled = true
-      // Without a link or an event, a second window can't be told from another call.
-      if (name === "a second window opens" && room.isTeams && room.mode === "unplanned") return
+      // Without a link or an event, a second window can't be told from another call. A recorded one isn't looked up.
+      const isUnknown = room.choice === "yes" && rig.orchestrator.callBook.newest()?.meeting == null
+      if (name === "a second window opens" && room.isTeams && (room.mode === "unplanned" || isUnknown)) return
       tell(name)
       await strike(rig, room.windowId)
     }),
