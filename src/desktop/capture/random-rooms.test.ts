@@ -16,8 +16,7 @@ const MAX_PRIVATE_S = 20
 /**
  * Four meetings follow each other in one room, on some days after an unplanned call. The user joins each early or once the
  * one before has run over, or stays in the room between two. Now and then they stop, pause or resume the recording, and they
- * ignore all questions.
- * Returns what went wrong.
+ * ignore all questions. Returns what went wrong.
  */
 const spendDay = async (dice: (sides: number) => number, tell: (text: string) => void) => {
   let latestEnd = 20 + dice(10)
