@@ -38,6 +38,9 @@ export const PLACES = {
   ],
 }
 
+/** They load after the shell, so whatever it shares with them can be in one file. */
+const PLACES_IN_SHELL: ReadonlySet<string> = new Set(["home", "thread", "hosts"])
+
 /**
  * By default, the bundler makes a chunk for each distinct set of importers. Each new screen would then split the shared
  * code into more tiny files, which compress badly, and whose requests cost more than their code. A module goes into the
@@ -50,7 +53,10 @@ export const CHUNK_GROUPS: Array<Rolldown.CodeSplittingGroup> = [
     debugName: "shared",
     // One file for each set of places, so that none of them loads code that only others need.
     name: (id, graph) => {
-      const users = Object.entries(PLACES).filter(([, roots]) => isUsedBy(roots, id, graph))
+      const isInShell = isUsedBy(PLACES.shell, id, graph)
+      const users = Object.entries(PLACES).filter(
+        ([name, roots]) => !(isInShell && PLACES_IN_SHELL.has(name)) && isUsedBy(roots, id, graph),
+      )
       return users.length === 0 ? null : `shared-by-${users.map(([name]) => name).join("-")}`
     },
     test: /[\\/]src[\\/]/,

@@ -28,7 +28,7 @@ export const checkBudgets = (screens: ReadonlyArray<MeasuredScreen>): void => {
   }
   const excesses = screens
     .filter(({ kb, budgetKb }) => kb > budgetKb)
-    .map(({ name, kb, budgetKb }) => `${name} is ${(kb - budgetKb).toFixed(1)} kB over its budget of ${budgetKb} kB.`)
+    .map(({ name, kb, budgetKb }) => `${name} is ${(kb - budgetKb).toFixed(2)} kB over its budget of ${budgetKb} kB.`)
   if (excesses.length === 0) return
   isOverBudget = true
   printSizes()
