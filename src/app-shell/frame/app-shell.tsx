@@ -17,7 +17,7 @@ import {
   LibraryHost,
   OAuthCompletionMount,
 } from "../root/hosts-on-demand.tsx"
-import { useOfflineNavigationGuard, usePreloadThreadRoute } from "../root/route-code.ts"
+import { usePreloadThreadRoute, useRouteCodeFallback } from "../root/route-code.ts"
 import { useWebSessionEvents } from "../session-events/web-session-events.ts"
 import { SettingsSectionSubmenu } from "../settings/section-submenus-on-demand.ts"
 import { SettingsHost } from "../settings/settings-host.tsx"
@@ -37,7 +37,7 @@ export const AppShell = () => {
   useLiveThreadEvents()
   useWebSessionEvents()
   useEngagementNavigation(user !== null)
-  useOfflineNavigationGuard()
+  useRouteCodeFallback()
   usePreloadThreadRoute()
 
   const { openWidget } = useSupportWidget()

@@ -1,6 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from "react"
 import { Button } from "#design-system/controls/button.tsx"
-import { isStaleCodeError, reloadAfterStaleCode } from "./stale-code.ts"
+import { canReload, isStaleCodeError, reloadAfterStaleCode } from "./stale-code.ts"
 
 interface State {
   readonly failure: { readonly error: unknown } | null
@@ -21,7 +21,9 @@ export class AppErrorBoundary extends Component<{ readonly children: ReactNode }
   }
 
   override componentDidCatch(error: unknown, info: ErrorInfo) {
-    if (error instanceof Error && isStaleCodeError(error)) reloadAfterStaleCode()
+    if (error instanceof Error && isStaleCodeError(error)) {
+      void canReload().then((can) => can && reloadAfterStaleCode())
+    }
     this.setState({ componentStack: info.componentStack ?? null })
     console.error("[AppErrorBoundary]", error, info)
   }

@@ -5,11 +5,12 @@ import { recordConsole } from "#testing/page.ts"
 import { AppErrorBoundary } from "./app-error-boundary.tsx"
 import { installGlobalErrorReporter } from "#contract/common/global-error-reporter.ts"
 import { trackInputModality } from "./input-modality.ts"
-import { onCodeLoadError, reloadAfterStaleCode } from "./stale-code.ts"
+import { canReload, onCodeLoadError, reloadAfterStaleCode } from "./stale-code.ts"
 
 afterEach(() => {
   cleanup()
   sessionStorage.clear()
+  vi.restoreAllMocks()
 })
 
 const refuse = () => {
@@ -26,34 +27,38 @@ test("stale code reloads the page at most once in ten seconds, and never if that
 })
 
 test.each([
-  [true, 1],
-  [false, 0],
-])("code that fails to load while onLine is %j reloads the page %d times", (isOnline, reloads) => {
-  const onLine = vi.spyOn(navigator, "onLine", "get").mockReturnValue(isOnline)
+  ["answers", 1, async () => new Response(null, { status: 404 })],
+  ["redirects", 1, async () => Response.error()], // It has the status 0, too.
+  ["fails", 0, async () => new Response(null, { status: 503 })],
+  ["can't be reached", 0, async () => refuse()],
+])("code that fails to load while the server %s reloads the page %d times", async (_, reloads, answer) => {
+  vi.spyOn(globalThis, "fetch").mockImplementation(answer)
   const reload = vi.spyOn(window.location, "reload").mockImplementation(() => {})
-  onCodeLoadError(new Event("vite:preloadError"))
+  await onCodeLoadError(new Event("vite:preloadError"))
   expect(reload).toHaveBeenCalledTimes(reloads)
-  for (const spy of [onLine, reload]) spy.mockRestore()
 })
 
-test("code that a reload didn't bring doesn't reload the page again, however often it is requested", () => {
+test("code that a reload didn't bring doesn't reload the page again, however often it is requested", async () => {
+  vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response())
   const reload = vi.spyOn(window.location, "reload").mockImplementation(() => {})
   const now = vi.spyOn(Date, "now")
-  const failAt = (ms: number, file: string) => {
+  const failAt = async (ms: number, file: string) => {
     now.mockReturnValue(100_000 + ms)
-    onCodeLoadError(Object.assign(new Event("vite:preloadError"), { payload: new Error(file) }))
+    await onCodeLoadError(Object.assign(new Event("vite:preloadError"), { payload: new Error(file) }))
     return reload.mock.calls.length
   }
-  expect([failAt(0, "flags.js"), failAt(2000, "flags.js"), failAt(15_000, "flags.js")]).toEqual([1, 1, 1])
-  expect(failAt(20_000, "home.js")).toBe(2)
-  for (const spy of [now, reload]) spy.mockRestore()
+  expect([await failAt(0, "flags.js"), await failAt(2000, "flags.js"), await failAt(15_000, "flags.js")]).toEqual([
+    1, 1, 1,
+  ])
+  expect(await failAt(20_000, "home.js")).toBe(2)
 })
 
 test.each([
   ["Something broke", 0],
   ["Failed to fetch dynamically imported module: /assets/home.js", 1],
-])("the error page shows %j and reloads %d times", (message, reloads) => {
+])("the error page shows %j and reloads %d times", async (message, reloads) => {
   recordConsole("error")
+  vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response())
   const reload = vi.spyOn(window.location, "reload").mockImplementation(() => {})
   const Broken = () => {
     throw new Error(message)
@@ -65,8 +70,8 @@ test.each([
   )
   expect(screen.getByRole("main").textContent).toContain(`Application Error${message}`)
   expect(screen.getByText("Component Stack").parentElement?.textContent).toContain("Broken")
+  await canReload()
   expect(reload).toHaveBeenCalledTimes(reloads)
-  reload.mockRestore()
 })
 
 test.each([

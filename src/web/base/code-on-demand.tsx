@@ -2,10 +2,7 @@ import { type ComponentType, type ReactNode, useEffect, useEffectEvent, useState
 import { CODE_NOT_LOADED, useGlobalToast } from "#design-system/toasts/use-global-toast.ts"
 import { isDesktopApp } from "./client-identity.ts"
 
-/**
- * A code file that can't be fetched counts as outdated, and the page reloads. Offline, that would replace the app with
- * the browser's error page, so nothing is fetched then.
- */
+/** Offline, what needs code waits for the network instead of failing. The desktop app's code is on the disk. */
 export const canFetchCode = (): boolean => navigator.onLine || isDesktopApp()
 
 /**
