@@ -272,6 +272,9 @@ const makeDay = async (dice: (sides: number) => number) => {
       const wasRecorded = isWished(room)
       const wasSkipped = isSkipped(room)
       if (room.isTeams || room.isUncertain || isTroubled || room.choice === "unsure") return
+      // In a window that opened again without its link, a pause counts as a "Stop".
+      if (room.isPaused && rig.traces().capture !== "paused")
+        Object.assign(room, { choice: "stopped", isPaused: false })
       do scheduleMeeting(room)
       while (room.mode === "unplanned")
       tell(`${room.name}: the next meeting begins in the same window (${room.mode})`)

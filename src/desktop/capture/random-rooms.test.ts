@@ -56,7 +56,9 @@ const spendDay = async (dice: (sides: number) => number, tell: (text: string) =>
       if (isRecorded && minute >= start && minute < end) recordedS += STEP_S
       isNoticed ||= isRecorded || room.screen.prompt !== null
       const isPaused = room.traces().capture === "paused"
-      if (!(isRecorded || isPaused) || dice(80) > 0) continue
+      // Until the meeting before can't run over any more, a resumed recording is that one's.
+      const isOfEarlier = isPaused && minute < start + MAX_EARLY
+      if (isOfEarlier || !(isRecorded || isPaused) || dice(80) > 0) continue
       const said = isPaused ? IpcChannel.RecordingResume : STOPS[dice(STOPS.length)]!
       tell(`${minute.toFixed(1)}: ${said}`)
       await room.invoke(said)
