@@ -37,9 +37,7 @@ test("handles a call from its detection to the end of its session", async () => 
   expect(rig.traces()).toEqual(AT_REST)
   const finals = backend.sessions.get("session-1")!.transcript.filter(({ isFinal }) => isFinal)
   expect(finals.map(({ text }) => text)).toEqual(["a line 0", "a line 1", "a line 4", "a line 5"])
-  expect(screen.captureStates.map(({ state }) => state).join()).toBe(
-    "capturing,capturing,paused,capturing,stopping,stopped",
-  )
+  expect(screen.captureStates.map(({ state }) => state).join()).toBe("capturing,capturing,paused,capturing,stopped")
   expect(screen.callsEnded).toMatchObject([{ meetingLink: LINK_A, reason: "meeting_ended" }])
   expect(screen.toasts).toEqual(["Call ended: Summary generating."])
   expect(rig.audits()).toEqual(["granted auto", "revoked meeting_ended"])
@@ -48,7 +46,7 @@ test("handles a call from its detection to the end of its session", async () => 
       "session-1",
       {
         stopReason: "meeting_ended",
-        lastSegmentDurationSeconds: 9,
+        lastSegmentDurationSeconds: 7,
         captureSegments: 2,
         transcriptFinals: 4,
         finalsDelivered: 4,

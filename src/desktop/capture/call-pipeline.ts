@@ -90,9 +90,9 @@ export const makeCallPipelineHook = (deps: CallPipelineDeps) => {
       reportUnidentifiedCall: diagnostics.reportUnidentifiedCall,
     }),
     reportRecordingHealth: healthSender.sendAfterDelivery,
-    reportRecordingStopped: (stopped) => {
+    reportRecordingStopped: (stopped, isOwnerHere) => {
       health.noteStop(stopped)
-      deps.reportRecordingStopped(stopped)
+      deps.reportRecordingStopped(stopped, isOwnerHere)
     },
     reportUnsentZoomTitleRead: diagnostics.reportUnsentZoomTitleRead,
     reportCaptureStartFailure: diagnostics.reportCaptureStartFailure,

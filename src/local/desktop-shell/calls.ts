@@ -8,8 +8,7 @@ import { privacy } from "./system-privacy.ts"
 /** Controls simulated calls and faults of the recording SDK. `windowId` defaults to the first call or recording. */
 export type CallCommand =
   | { readonly do: "start-call"; readonly script?: CallScript }
-  /** Closes the call's window. With `endsRecording`, the SDK ends the recording first. */
-  | { readonly do: "end-call"; readonly windowId?: string; readonly endsRecording?: boolean }
+  | { readonly do: "end-call"; readonly windowId?: string }
   /** Speaks into the microphone outside a call. */
   | { readonly do: "say"; readonly text: string }
   | { readonly do: "end-recording-unasked"; readonly windowId?: string }
@@ -59,9 +58,7 @@ export const performCallCommand = (command: CallCommand): void => {
       desktop.isUserElsewhere = true
       return sdk.startCall(command.script)
     case "end-call":
-      return sdk.endCall(command.windowId ?? first(sdk.callsUnderWay(), "call"), {
-        keepRecording: !command.endsRecording,
-      })
+      return sdk.endCall(command.windowId ?? first(sdk.callsUnderWay(), "call"))
     case "say":
       return sdk.say(command.text)
     case "end-recording-unasked":

@@ -15,12 +15,16 @@ export const makeAuditTrail = (state: OrchestratorState, { chatNoticeAudit, cons
     ...(sessionId === null ? {} : { recordingSessionId: sessionId }),
     timestamp: new Date(now()).toISOString(),
   })
+  /** The event has its time and its user from now. Its source may become known later. */
+  const noteConsent = (action: ConsentAction, sessionId: string | null) => {
+    const stamped = stamp(sessionId)
+    const userId = state.activeCaptureUserId
+    return (source: ConsentSource): void =>
+      consentAudit.enqueue({ ...stamped, action, source, disclosureTextVersion: DISCLOSURE_TEXT_VERSION }, userId)
+  }
   return {
-    fireConsentAudit: (action: ConsentAction, source: ConsentSource, sessionId: string | null = null): void =>
-      consentAudit.enqueue(
-        { ...stamp(sessionId), action, source, disclosureTextVersion: DISCLOSURE_TEXT_VERSION },
-        state.activeCaptureUserId,
-      ),
+    noteConsent,
+    fireConsentAudit: (action: ConsentAction, source: ConsentSource): void => noteConsent(action, null)(source),
 
     fireChatNoticeAudit: (
       notice: {

@@ -137,7 +137,8 @@ export interface RequiredCollaborators {
 
   readonly assist: AssistReporter
   readonly assistRegistry: Pick<AssistRegistry, "takeForSession">
-  readonly reportRecordingStopped: (stopped: RecordingStopped) => void
+  /** `isOwnerHere`: the user who recorded is signed in. */
+  readonly reportRecordingStopped: (stopped: RecordingStopped, isOwnerHere: boolean) => void
   /** Called when a call is over. The report is sent when its record is closed. */
   readonly reportRecordingHealth: (record: CallRecord) => void
   readonly reportUnsentZoomTitleRead: (outcome: ZoomTitleReadOutcome) => void

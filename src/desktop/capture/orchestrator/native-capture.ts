@@ -40,18 +40,12 @@ export const makeNativeCapture = (state: OrchestratorState, slot: RecordingSlot,
     )
 
   const stop = (failureMessage: string): Effect.Effect<NativeStopOutcome> =>
-    Effect.suspend(() => {
-      const wasPaused = audio.currentSession()?.state === "paused"
-      return audio.stopCapture.pipe(
-        Effect.as("stopped" as const),
-        Effect.catch((error) => {
-          const outcome: NativeStopOutcome = isBenignStopOfNothing(error) ? "already_stopped" : "failed"
-          // A pause has already stopped the SDK's recording, so finding none isn't an error.
-          if (wasPaused && outcome === "already_stopped") return Effect.succeed(outcome)
-          return Effect.as(logError(failureMessage, { error: error.message }), outcome)
-        }),
-      )
-    })
+    audio.stopCapture.pipe(
+      Effect.as("stopped" as const),
+      // The SDK ends a recording by itself when its call ends, and a pause has ended it, too.
+      Effect.catchIf(isBenignStopOfNothing, () => Effect.succeed("already_stopped" as const)),
+      Effect.catch((error) => Effect.as(logError(failureMessage, { error: error.message }), "failed" as const)),
+    )
 
   const retryStrayStop = Effect.fnUntraced(function* (onStoppedLater: Effect.Effect<void> = Effect.void) {
     const captureId = audio.currentSession()?.id

@@ -20,6 +20,9 @@ export interface CallTarget {
   readonly sessionId: string
 }
 
+/** Tells the web app, the consent audit, the health report and analytics why a recording has ended. Only once. */
+export type AnnounceEnd = (reason: StopReason) => void
+
 /** A recording that broke off while its call goes on. The rest of the call is recorded as its continuation. */
 export interface Interruption {
   readonly callKey: number
@@ -29,6 +32,7 @@ export interface Interruption {
   readonly record: CallRecord
   readonly startedAt: Date
   readonly isThreadShown: boolean
+  readonly announceEnd: AnnounceEnd
 }
 
 /** The facts about the native capture. They are reset together. */

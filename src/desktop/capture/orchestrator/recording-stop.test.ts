@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import { makeDice, seed } from "#testing/dice.ts"
 import { refused } from "../pipeline/backend.fixture.ts"
 import {
   AT_REST,
@@ -26,7 +27,7 @@ test.each<[string, string, (rig: PipelineRig) => unknown]>([
   ["the user stops", "manual_stop", (rig) => rig.invoke(IpcChannel.RecordingStop)],
   ["a page stops the capture", "manual_stop", (rig) => rig.invoke(IpcChannel.CaptureStop)],
   ["the meeting ends", "meeting_ended", (rig) => rig.hangUp("a")],
-  ["the SDK ends the recording with the call", "unexpected_capture_stopped", ({ sdk }) => sdk.endCall("a")],
+  ["the meeting ends, but not its recording", "meeting_ended", (rig) => rig.hangUp("a", { keepRecording: true })],
 ])("when %s, the call ends once as %s", async (_name, reason, cause) => {
   const rig = await recording()
   await cause(rig)
@@ -36,6 +37,48 @@ test.each<[string, string, (rig: PipelineRig) => unknown]>([
   expect(rig.audits()).toEqual(["granted auto", `revoked ${reason}`])
   expect(rig.screen.toasts).toEqual([CALL_ENDED])
 })
+
+/** What may come before everybody has learned why a recording has ended. */
+const DISTURBANCES: Readonly<Record<string, (rig: PipelineRig) => unknown>> = {
+  "nothing else happens": () => {},
+  "the next call begins": (rig) => rig.join(call("b", LINK_B, 60), 0),
+  "the user starts a recording and stops it before it begins": (rig) => {
+    void rig.start({ kind: "home" }, 0)
+    return rig.invoke(IpcChannel.RecordingStop, { ms: 0 })
+  },
+  "the user signs out": (rig) => rig.signIn(null),
+  "another user signs in": (rig) => rig.signIn("idris"),
+  "the computer sleeps": (rig) => rig.during(rig.orchestrator.endActiveRecordingForSuspend, 0),
+  "the app quits": (rig) => rig.during(rig.hook.shutdown, 0),
+}
+
+test.each(Object.entries(DISTURBANCES))(
+  `the end of a recording that the SDK ends with its call is announced once and as the call's, when %s (seed ${seed})`,
+  async (_name, disturb) => {
+    const roll = makeDice(seed)
+    for (let run = 0; run < 8; run++) {
+      const rig = await recording()
+      /** By how much the end of the recording comes before that of the call. */
+      const lead = roll(4800) - 1900
+      const ends = [() => rig.sdk.endRecordingUnasked("a"), () => rig.sdk.endCall("a", { keepRecording: true })]
+      if (lead < 0) ends.reverse()
+      ends[0]!()
+      await rig.advance(Math.abs(lead))
+      ends[1]!()
+      const delay = roll(3000)
+      await rig.advance(delay)
+      await disturb(rig)
+      await rig.advance(6000)
+      await rig.signIn("mara")
+      await rig.advance(60_000)
+      const ofSession = ({ recordingSessionId }: { recordingSessionId?: string }) => recordingSessionId === "session-1"
+      expect(
+        [rig.backend.consentAudit.filter(ofSession), rig.backend.sent("reportRecordingHealth")[0]],
+        `lead ${lead}, delay ${delay}`,
+      ).toMatchObject([[{ userId: "mara", source: "meeting_ended" }], ["session-1", { stopReason: "meeting_ended" }]])
+    }
+  },
+)
 
 test("the tray goes on showing the missing permission that ended the call", async () => {
   const rig = await recording()
@@ -87,7 +130,7 @@ describe("a capture that refuses to stop", () => {
   test("loses its session at once when the meeting ends, and stays visible until it has stopped", async () => {
     const rig = await recording()
     rig.sdk.setFault("stopRecording", { refuse: "busy", once: true })
-    await rig.hangUp("a")
+    await rig.hangUp("a", { keepRecording: true })
     expect(rig.traces()).toEqual(recordingOf("a"))
     await rig.advance(15_010)
     expect(rig.traces()).toEqual(AT_REST)
@@ -97,7 +140,7 @@ describe("a capture that refuses to stop", () => {
   test("gives way to the recording of the next call when the user pauses and resumes it", async () => {
     const rig = await recording()
     rig.sdk.setFault("stopRecording", { refuse: "busy", once: true })
-    await rig.hangUp("a")
+    await rig.hangUp("a", { keepRecording: true })
     await rig.join(call("b", LINK_B, 60))
     await rig.invoke(IpcChannel.RecordingPause)
     await rig.invoke(IpcChannel.RecordingResume)

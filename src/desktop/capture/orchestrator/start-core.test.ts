@@ -141,7 +141,7 @@ test("a session that comes after its call has ended is ended too, although the c
   rig.backend.slow("createDesktopSession", 3000)
   rig.sdk.setFault("stopRecording", { refuse: "busy" })
   await rig.join(call("a", LINK_A))
-  await rig.hangUp("a")
+  await rig.hangUp("a", { keepRecording: true })
   await rig.advance(1000)
   expect([rig.traces(), rig.screen.paths]).toEqual([recordingOf("a"), []])
 })

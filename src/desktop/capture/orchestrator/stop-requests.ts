@@ -41,11 +41,11 @@ export const makeStopRequests = (
 
   /** What is recorded is the newest call that is to be, in a window that is open, or no call at all. */
   const stopUnlessOpen = (): void => {
-    const { activeCapture, inFlightStop, slotCallKey } = state
-    const isOver = slotCallKey !== null && !callBook.mayBeRecorded(slotCallKey)
-    // A notice that is being typed would appear in another call's chat.
-    if (isOver) state.chatNotices.interrupt()
-    if (isOver || (state.interruption !== null && !state.recording)) {
+    const { activeCapture, inFlightStop, interruption, recording, slotCallKey } = state
+    const recordedKey = recording ? slotCallKey : (interruption?.callKey ?? null)
+    if (recordedKey !== null && !callBook.mayBeRecorded(recordedKey)) {
+      // A notice that is being typed would appear in another call's chat.
+      state.chatNotices.interrupt()
       return stopInBackground("meeting_ended", "stopUnlessOpen")
     }
     // Not every SDK ends the recording of a window that has closed. The rest is recorded in the call's new one. During a

@@ -185,8 +185,8 @@ export const makePipelineRig = async ({ after, isOnboarded = true, prepare, ...o
       return advance(ms)
     },
     /** Ends the call, and waits for the detector's grace period. */
-    hangUp: (windowId: string) => {
-      sdk.endCall(windowId, { keepRecording: true })
+    hangUp: (windowId: string, how?: Parameters<typeof sdk.endCall>[1]) => {
+      sdk.endCall(windowId, how)
       return advance(2010)
     },
     /** Starts a task, and advances the clock while it runs. */

@@ -217,9 +217,9 @@ export const makeDesktopRuntime = (given: DesktopRuntimeInputs) => {
     isRecordingEnabled: recordingConfig.isRecordingEnabled,
     isCaptureStartRecoveryEnabled: flags.isCaptureStartRecoveryEnabled,
     onActiveCallTargetReady: callPanelRoutes.onActiveCallTargetReady,
-    reportRecordingStopped: (properties) => {
+    reportRecordingStopped: (properties, isOwnerHere) => {
       // The web app would attribute the event to whoever is signed in now.
-      if (!isRecordingOwnerAway()) relayAnalyticsEvent({ name: "desktop.recording.stopped", properties })
+      if (isOwnerHere) relayAnalyticsEvent({ name: "desktop.recording.stopped", properties })
     },
   })
   calls.fill(pipeline)
