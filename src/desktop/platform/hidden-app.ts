@@ -1,4 +1,4 @@
-import { app, BrowserWindow } from "electron"
+import { app, BrowserWindow, Menu } from "electron"
 
 /** The main window, unless it is minimized or in full screen, where it covers nothing. */
 const coveringWindows = () =>
@@ -18,5 +18,5 @@ export const unhideApp = (): void => {
   for (const window of coveringWindows()) window.hide()
   app.removeListener("did-become-active", showAgain)
   app.once("did-become-active", showAgain)
-  app.show()
+  Menu.sendActionToFirstResponder("unhideWithoutActivation") // `app.show` would also activate the app.
 }

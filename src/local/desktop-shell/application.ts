@@ -207,10 +207,7 @@ class LocalApp extends EventEmitter implements Offered {
 
 export const app = new LocalApp()
 
-const onMac = {
-  isHidden: () => desktop.isAppHidden,
-  show: () => setAppHidden(false),
-} satisfies Pick<Electron.App, "isHidden" | "show">
+const onMac = { isHidden: () => desktop.isAppHidden } satisfies Pick<Electron.App, "isHidden">
 
 // As in Electron, methods that the platform doesn't support are missing.
 if (setting.platform === "darwin") Object.assign(app, onMac)

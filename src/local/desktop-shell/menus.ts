@@ -3,6 +3,7 @@ import type Electron from "electron"
 import { app } from "./application.ts"
 import { desktopChanged, showNotification } from "./desktop.ts"
 import { LocalImage, nativeImage } from "./images.ts"
+import { setting } from "./setting.ts"
 import { LocalBrowserWindow, setAppHidden } from "./windows.ts"
 
 const ROLE_LABELS: Record<string, string> = {
@@ -97,6 +98,11 @@ export class LocalMenu extends EventEmitter {
 
   static getApplicationMenu(): LocalMenu | null {
     return menus.application
+  }
+
+  /** Only on macOS, which ignores an action that it doesn't know. */
+  static sendActionToFirstResponder(action: string): void {
+    if (setting.platform === "darwin" && action === "unhideWithoutActivation") setAppHidden(false)
   }
 
   getMenuItemById(id: string): LocalMenuItem | null {
