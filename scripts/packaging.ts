@@ -1,7 +1,7 @@
 import type { Configuration } from "electron-builder"
 import { MAC_LICENSES, WINDOWS_LICENSES } from "./licenses.ts"
 
-/** Replaces electron-builder's default file, so it contains that file's three entitlements and the microphone's. */
+/** Replaces electron-builder's default file, so it contains that file's three entitlements and Orvo's own. */
 const MAC_ENTITLEMENTS = "scripts/entitlements.mac.plist"
 
 /** An installer made on Apple silicon must also exist for Intel, and the other way round. */
@@ -54,6 +54,7 @@ export const packaging = {
     extendInfo: {
       NSMicrophoneUsageDescription: "Orvo listens to your calls when you record them, and to you when you dictate.",
       NSAudioCaptureUsageDescription: "Orvo listens to the other side of your calls when you record them.",
+      NSAppleEventsUsageDescription: "Orvo uses this to tell who is speaking in your Teams and Google Meet calls.",
     },
   },
   win: {
