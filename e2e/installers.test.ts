@@ -20,7 +20,7 @@ import { signInAs } from "./signed-in.ts"
 
 /** The apps that the installers contain, made from the build under test and an Electron without programs. */
 const folder = mkdtempSync(join(tmpdir(), "orvo-installers-"))
-const macApps = process.platform === "win32" ? [] : ["mac/Orvo.app", "mac-arm64/Orvo.app"]
+const macApps = process.platform === "win32" ? [] : ["mac-arm64/Orvo.app"]
 const apps = [
   {
     name: "win-unpacked",

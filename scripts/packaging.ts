@@ -4,9 +4,6 @@ import { MAC_LICENSES, WINDOWS_LICENSES } from "./licenses.ts"
 /** Replaces electron-builder's default file, so it contains that file's three entitlements and Orvo's own. */
 const MAC_ENTITLEMENTS = "scripts/entitlements.mac.plist"
 
-/** An installer made on Apple silicon must also exist for Intel, and the other way round. */
-const MAC_PROCESSORS: ["arm64", "x64"] = ["arm64", "x64"]
-
 /**
  * The contents of an installer, and how its Electron is hardened. `node scripts/draw-app-icon.ts` draws the icons.
  */
@@ -42,9 +39,10 @@ export const packaging = {
   mac: {
     category: "public.app-category.business",
     icon: "scripts/app-icon.icns",
+    // The recording SDK doesn't run on Intel Macs.
     target: [
-      { target: "dmg", arch: MAC_PROCESSORS },
-      { target: "zip", arch: MAC_PROCESSORS },
+      { target: "dmg", arch: "arm64" },
+      { target: "zip", arch: "arm64" },
     ],
     extraResources: [{ from: `build/licenses/${MAC_LICENSES}`, to: MAC_LICENSES }],
     hardenedRuntime: true,

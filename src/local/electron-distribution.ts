@@ -56,7 +56,6 @@ export const writeElectronDistribution = (folder: string, version: string): void
   mkdirSync(folder, { recursive: true })
   const archives = {
     "darwin-arm64": macApp(),
-    "darwin-x64": macApp(),
     "win32-x64": windowsApp(),
     "win32-arm64": windowsApp(),
   }
