@@ -33,6 +33,6 @@ export const requireDeployment = (
   if (isForLocalBackend || missing.length === 0) return { forceCodeSigning: !isForLocalBackend }
   throw new ExplainedFailure(
     `An installer needs these settings in the environment: ${missing.join(", ")}.
-The README explains them. "npm run package -- ${LOCAL_BACKEND}" makes one for the local backend, for a trial.`,
+docs/deployment.md explains them. "npm run package -- ${LOCAL_BACKEND}" makes one for the local backend, for a trial.`,
   )
 }
