@@ -206,16 +206,20 @@ test("a failed read of the user ends the session once, isn't repeated, and keeps
 
 test("no queued write of one user is sent with the next user's token", async () => {
   const { accessTokenOf, controls, untilUser } = await start({ onUnmount: () => queueMicrotask(() => void pin()) })
-  controls.addFault({ path: PIN, delayMs: 50 })
+  const answer = controls.hold({ path: PIN })
   const queued = pin().catch(pin)
   const delayed = runInSession(
-    Effect.delay(ApiClient.call(ThreadNavGroup, "pinThread", { path: { id } }), "100 millis"),
+    Effect.andThen(
+      Effect.promise(() => untilUser(IDRIS.id)),
+      ApiClient.call(ThreadNavGroup, "pinThread", { path: { id } }),
+    ),
   )
   await vi.waitUntil(() => controls.requestsTo(PIN).length === 1, { interval: 1 })
 
   signInWith(accessTokenOf(IDRIS.id))
   const unaware = pin()
   await untilUser(IDRIS.id)
+  answer()
   const later = new Promise((resolve) => setTimeout(resolve, 200, "none settled"))
   expect(await Promise.race([queued, delayed, unaware, later])).toBe("none settled")
   expect(controls.requestsTo(PIN)).toHaveLength(1)
