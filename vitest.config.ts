@@ -38,7 +38,7 @@ export default defineConfig({
           setupFiles: [
             "scripts/quiet-simulated-network.ts",
             "src/testing/preload-floating-primitives.ts",
-            "src/testing/patient-queries.ts",
+            "src/testing/patient-waits.ts",
             "src/testing/clean-page.ts",
           ],
           // Files share a process: a test leaves no global changed.
