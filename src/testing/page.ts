@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from "vitest"
-import type { OrvoDesktop } from "#contract/bridge/desktop-bridge.ts"
-import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
+import type { BridgeMessages } from "#desktop/bridges/bridge-messages.ts"
+import { makeMainBridge } from "#desktop/bridges/main-bridge-api.ts"
 import type { RuntimeSetting } from "#web/base/runtime-configuration.ts"
 
 /** Puts a value on the window until the running test ends. */
@@ -31,30 +31,13 @@ export const installDesktop = (answer: (channel: string, payload: unknown) => un
     sent.push([channel, payload])
     return answer(channel, payload)
   }
-  const on: OrvoDesktop["on"] = (channel, listener) => {
+  const listen: BridgeMessages["listen"] = (channel, listener) => {
     const entry = { channel, listener }
     listeners.add(entry)
     return () => void listeners.delete(entry)
   }
-  const desktop: OrvoDesktop = {
-    platform: "desktop",
-    channels: IpcChannel,
-    isPackaged: true,
-    appVersion: "1.2.3",
-    shellVersion: "45.0.0",
-    invoke,
-    on,
-    auth: {
-      beginLogin: (payload) => invoke(IpcChannel.AuthBeginLogin, payload),
-      requestToken: (requestId) => invoke(IpcChannel.AuthTokenRequest, { requestId }),
-      onTokenReady: (listener) => on(IpcChannel.AuthTokenReady, listener),
-      onSessionStateChanged: (listener) => on(IpcChannel.SessionStateChanged, listener),
-      onAuthDiagnostic: (listener) => on(IpcChannel.AuthDiagnostic, listener),
-      logout: () => invoke(IpcChannel.AuthLogout, {}),
-      getSessionState: () => invoke(IpcChannel.AuthSessionStateGet, {}),
-    },
-  }
-  setOnWindow("orvoDesktop", desktop)
+  const page = { argv: [], appVersion: "1.2.3", shellVersion: "45.0.0" }
+  setOnWindow("orvoDesktop", makeMainBridge({ invoke, listen }, page))
   return {
     sent,
     listenerCount: () => listeners.size,
