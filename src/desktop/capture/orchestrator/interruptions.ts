@@ -41,9 +41,11 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
   /** To be called before the record of the interrupted recording is continued or released. */
   const announceEnd = (): void => {
     if (state.interruption === null) return
-    const { callKey } = state.interruption
-    const isInCall = isOpen(callKey) && callBook.find(callKey)?.phase.kind !== "closing"
-    state.interruption.announceEnd(isInCall ? "unexpected_capture_stopped" : "meeting_ended")
+    // A recording without a call has no window that could have closed.
+    const phase = callBook.find(state.interruption.callKey)?.phase.kind ?? "open"
+    state.interruption.announceEnd(
+      phase === "open" || phase === "lost" ? "unexpected_capture_stopped" : "meeting_ended",
+    )
   }
 
   const end = Effect.suspend(() => {
@@ -60,7 +62,6 @@ export const makeInterruptions = ({ backendSession, callBook, deps, endNotice, s
   const limit = Effect.gen(function* () {
     do yield* Effect.sleep(INTERRUPTION_LIMIT)
     while (state.recording)
-    announceEnd()
     if (state.interruption !== null) deps.runFork(backendSession.release(state.interruption.record))
   })
 
