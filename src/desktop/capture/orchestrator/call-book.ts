@@ -4,6 +4,7 @@ import { logSafeLink } from "../../common/log-safe-url.ts"
 import type { RefusedCall } from "../../shell/storage/persisted-entries.ts"
 import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
+import { noteMeeting } from "./note-meeting.ts"
 import * as openCalls from "./open-calls.ts"
 import type { FoundMeeting, OpenCall, RecordChoice, RecordingWithoutCall, Refusal, StartPlan } from "./open-calls.ts"
 import { callFromRefusal, refusalsToStore } from "./stored-refusals.ts"
@@ -178,7 +179,7 @@ export const makeCallBook = (deps: Deps) => {
 
     /** The call was found to be this calendar event, or none. Returns it with what is known of it now. */
     identify: (call: OpenCall, found: FoundMeeting): OpenCall => {
-      const noted = openCalls.noteMeeting(calls, call, found, monotonicNowMs(), newKey)
+      const noted = noteMeeting(calls, call, found, monotonicNowMs(), newKey)
       update(noted.calls)
       return find(noted.key) ?? call
     },

@@ -4,7 +4,7 @@ import { logInfo } from "../../common/log-lines.ts"
 import { makeTaskGroup } from "../../common/task-group.ts"
 import { makeAdHocOffer, planFor } from "./ad-hoc-offer.ts"
 import { describe } from "./call-book.ts"
-import { type CallLookup, type CallResolution, NEXT_LOOKUP_MS } from "./call-lookup.ts"
+import { type CallLookup, type CallResolution, type IdentifiedCall, NEXT_LOOKUP_MS } from "./call-lookup.ts"
 import {
   isRecordedHere,
   type OpenCall,
@@ -16,7 +16,7 @@ import {
 import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { type CallFacts, decideRecording } from "./recording-rule.ts"
 import type { StartCore, StartResult } from "./start-core.ts"
-import type { StartIntents } from "./start-intents.ts"
+import type { StartIntents, Undecided } from "./start-intents.ts"
 import type { StopRequests } from "./stop-requests.ts"
 
 /** How soon to look again at what nothing announces, such as the end of a remote switch-off. Costs no request. */
@@ -142,10 +142,13 @@ export const makeDetectedCalls = (context: OrchestratorContext, parts: Parts) =>
       isAskedAgain = true
       return NEXT_LOOK_MS
     }
-    if (undecided === null) return NEXT_LOOK_MS
+    return undecided === null ? NEXT_LOOK_MS : yield* applyLookup(call, identified, undecided)
+  })
 
+  /** The call may have turned out to be another meeting than before, so it is judged again. */
+  const applyLookup = Effect.fnUntraced(function* (call: OpenCall, identified: IdentifiedCall, undecided: Undecided) {
     const { resolution } = undecided
-    const found = lookup.noteFound(callBook.find(call.key) ?? informed, resolution)
+    const found = lookup.noteFound(callBook.find(call.key) ?? call, resolution)
     if (undecided.userDeclined) callBook.refuse(found.key, "dismissal")
     const known = callBook.find(found.key) ?? found
     const { meeting } = known

@@ -438,54 +438,8 @@ export const isRecordedHere = ({ id, mode }: FoundMeeting): boolean => id === nu
 /** Whether the user joined so lately that the calendar may still have had the meeting before in the same room. */
 export const isJustJoined = ({ beganAtMs }: OpenCall, nowMs: number): boolean => nowMs - beganAtMs <= MAX_EARLY_MS
 
-/**
- * What follows for a call from the meeting that it was found to be. A choice was about the meeting that the call was then.
- * Null if that tells nothing new.
- */
-const judgeMeeting = (
-  call: OpenCall,
-  found: FoundMeeting,
-  nowMs: number,
-): { readonly choice: OpenCall["choice"]; readonly isInDoubt: boolean; readonly isNext: boolean } | null => {
-  const { choice, isInDoubt, meeting: before } = call
-  const isAnother = before?.id !== found.id
-  const isSame = !isAnother || before === null || (before.id === null && isJustJoined(call, nowMs))
-  const goesOn = { choice, isInDoubt, isNext: false }
-  const next = { choice: null, isInDoubt: isRecordedHere(found), isNext: true }
-  if (choice?.kind === "no") {
-    // The meeting before runs over.
-    if (found.id === null) return before === null ? goesOn : null
-    if (choice.copiedFrom !== null) {
-      const isRefusedOne = found.id === choice.copiedFrom.meetingId
-      return isRefusedOne ? { ...goesOn, choice: { ...choice, copiedFrom: null } } : { ...next, isNext: false }
-    }
-    return isSame ? goesOn : next
-  }
-  if (choice?.kind === "record") {
-    const { calendarEventId, detectedCalendarEventId: recordedId } = choice.plan
-    // A meeting that begins in the window of a recorded one goes on in that one's session.
-    const isInEarlierSession = recordedId != null && ![null, recordedId, calendarEventId].includes(found.id)
-    // A pause was about the meeting before, so the user is asked whether the next one is to be recorded.
-    if (choice.isToConfirm && (isAnother || (isInEarlierSession && !choice.isPaused))) {
-      return { ...next, isInDoubt: choice.isPaused && isRecordedHere(found) }
-    }
-    // So was a pause from before this one began, also if the user has stayed. A later pause may be about either.
-    const wasPausedBefore = choice.isPaused && !isSame && choice.atMs < (found.startMs ?? -Infinity)
-    const isToAsk = wasPausedBefore || (isAnother && !isRecordedHere(found))
-    const isRequested = found.id === calendarEventId || choice.coversNextLookup
-    if (isToAsk && !isRequested) return { ...next, isInDoubt: true }
-    return { ...goesOn, choice: { ...choice, isToConfirm: false, coversNextLookup: false } }
-  }
-  const wasRecordedHere = before === null || (isRecordedHere(before) && !isInDoubt)
-  if (wasRecordedHere || !isAnother) return goesOn
-  // The meeting before runs over.
-  if (found.id === null) return null
-  const isJoinedEarly = !isInDoubt && isJustJoined(call, nowMs)
-  return isRecordedHere(found) && !isJoinedEarly ? next : { ...goesOn, isInDoubt: false }
-}
-
 /** Without a link, the calendar event says which call it is. Its link may still come and show another one. */
-const joinSameMeeting = (calls: Calls, call: OpenCall, id: string | null, nowMs: number): Calls => {
+export const joinSameMeeting = (calls: Calls, call: OpenCall, id: string | null, nowMs: number): Calls => {
   if (id === null || msUntilLinkIsMissing(call, nowMs) > 0) return calls
   const known = calls.find(
     (other) =>
@@ -495,28 +449,4 @@ const joinSameMeeting = (calls: Calls, call: OpenCall, id: string | null, nowMs:
       (call.links.length === 0 || other.links.length === 0),
   )
   return known === undefined ? calls : join(calls, call, known, null, nowMs)
-}
-
-/** Notes which meeting the call was found to be. It gets a new key if that is the next one in its room. */
-export const noteMeeting = (
-  calls: Calls,
-  found: OpenCall,
-  meeting: FoundMeeting,
-  nowMs: number,
-  newKey: () => number,
-): { readonly calls: Calls; readonly key: number } => {
-  const joined = joinSameMeeting(calls, found, meeting.id, nowMs)
-  const call = joined.find(({ formerKeys, key }) => key === found.key || formerKeys.includes(found.key))!
-  const judged = judgeMeeting(call, meeting, nowMs)
-  if (judged === null) return { calls: joined, key: call.key }
-
-  const { choice, isInDoubt, isNext } = judged
-  const { id } = meeting
-  const informed = { ...call, ...(isNext && { key: newKey(), formerKeys: [] }), meeting, isInDoubt, choice }
-  const noted = joined.map((other) => (other === call ? informed : other))
-  const refused = noted.find(
-    (other) => other !== informed && other.meeting?.id === id && other.ownerId === call.ownerId && refusalOf(other),
-  )
-  const isRefused = id !== null && choice === null && refused !== undefined
-  return { calls: isRefused ? setChoice(noted, informed.key, refusalOf(refused)) : noted, key: informed.key }
 }

@@ -14,7 +14,7 @@ import type { OrchestratorContext } from "./orchestrator-context.ts"
 import type { StartGuards } from "./start-guards.ts"
 
 /** What the normal rules need to know when no intent has decided about the call. */
-interface Undecided {
+export interface Undecided {
   /** That of the requested meeting, if the call is that one but may no longer be recorded. */
   readonly resolution: CallResolution
   readonly userDeclined: boolean
