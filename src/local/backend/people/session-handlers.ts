@@ -33,6 +33,7 @@ const desktopAuthStart = serve(DesktopAuthStartGroup, ({ appOrigin, identityOrig
       response_type: "code",
       redirect_uri: `${appOrigin}/auth/desktop/callback`,
       connection: query.provider,
+      scope: "offline_access", // Otherwise the identity service would issue no refresh token.
       state: query.state,
       code_challenge: query.code_challenge,
       code_challenge_method: "S256",

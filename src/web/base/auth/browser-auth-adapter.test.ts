@@ -76,6 +76,8 @@ test("each new token is reported once; a failed renewal only when somebody was s
     clientError({ error: "invalid_grant" }),
     new TypeError("Failed"),
     new Error("Failed to fetch"),
+    clientError({ error: "request_error" }),
+    clientError({ error: "too_many_requests" }),
   ]
   const { adapter } = setUp({
     getTokenSilently: async () => {
@@ -88,6 +90,8 @@ test("each new token is reported once; a failed renewal only when somebody was s
   expect(events).toEqual([
     ["auth.token.refresh"],
     ["auth.token.refresh.failure", { reason: "invalid_grant" }],
+    ["auth.token.refresh.failure", { reason: "network_error" }],
+    ["auth.token.refresh.failure", { reason: "network_error" }],
     ["auth.token.refresh.failure", { reason: "network_error" }],
     ["auth.token.refresh.failure", { reason: "network_error" }],
   ])

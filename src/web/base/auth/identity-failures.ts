@@ -10,6 +10,9 @@ const NAMED_FAILURES = new Set([
   "timeout",
 ])
 
+/** The identity service is overloaded or failing. "request_error" is the SDK's own code, such as for an HTML page. */
+const OUTAGES = new Set(["request_error", "server_error", "temporarily_unavailable", "too_many_requests"])
+
 /** These only mean that nobody is signed in. */
 export const EXPECTED_REFRESH_FAILURES: ReadonlySet<string> = new Set(["login_required", "missing_refresh_token"])
 
@@ -21,10 +24,11 @@ export const errorDescriptionOf = (failure: unknown): string | undefined => text
 
 export const authFailureCode = (error: unknown): string => {
   if (!(error instanceof Error)) return "unknown"
-  const code = textField(error, "error")
-  if (code !== undefined && NAMED_FAILURES.has(code)) return code
+  const code = textField(error, "error") ?? ""
+  if (NAMED_FAILURES.has(code)) return code
   // The SDK renews tokens in a worker, which reports a failed request only by the browser's message.
-  return error instanceof TypeError || /fetch|Load failed/.test(error.message) ? "network_error" : "unknown"
+  const isUnanswered = error instanceof TypeError || /fetch|Load failed/.test(error.message)
+  return isUnanswered || OUTAGES.has(code) ? "network_error" : "unknown"
 }
 
 const POPUP_FAILED = "Popup login failed"
