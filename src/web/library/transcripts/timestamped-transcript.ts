@@ -9,16 +9,21 @@ export interface TranscriptEntry {
 /** Matches a header from the bracket after its speaker. Matching the whole header is quadratic for "[[[[…". */
 const HEADER_END = /\]\s+\[(\d{2}:\d{2}:\d{2})\]:/g
 
+/** A speaker's name may hold pairs of brackets, as in "Roth, Ada [EXT]", and may be cut off within the last one. */
+const OPENING = /\[(?:[^[\]]|\[[^[\]]*(?:\]|$))+$/
+/** A header that is glued to the text before it belongs to that text. */
+const LATER_OPENING = new RegExp(`(?<=\\s)${OPENING.source}`)
+
 const headersIn = (text: string) => {
   const headers: Array<{ start: number; end: number; speaker: string; timestamp: string }> = []
+  let end = 0
   for (const match of text.matchAll(HEADER_END)) {
-    const afterLastBracket = text.lastIndexOf("]", match.index - 1) + 1
-    // A header that is glued to the text before it belongs to that text.
-    const opening = text.slice(afterLastBracket, match.index).search(headers.length === 0 ? /\[[^]/ : /(?<=\s)\[[^]/)
+    const opening = text.slice(end, match.index).search(headers.length === 0 ? OPENING : LATER_OPENING)
+    const start = end + opening
+    end = match.index + match[0].length
     if (opening === -1) continue
-    const start = afterLastBracket + opening
     const speaker = text.slice(start + 1, match.index).trim()
-    headers.push({ start, end: match.index + match[0].length, speaker, timestamp: match[1]! })
+    headers.push({ start, end, speaker, timestamp: match[1]! })
   }
   return headers
 }

@@ -10,6 +10,10 @@ test.for<[string, Array<string>]>([
   ["Intro[ Host ]\n[00:01:02]:One\n[sic] two", ["Host 00:01:02 One\n[sic] two"]],
   ["[Host] [00:01:02]: Hi[Guest] [00:01:05]: Hello", ["Host 00:01:02 Hi[Guest] [00:01:05]: Hello"]],
   ["[Host] [00:01:02]:\n[Guest] [00:01:05]: Hello", ["Guest 00:01:05 Hello"]],
+  [
+    "[Host] [00:01:02]: Hi [all] [Roth, Ada [EXT]] [00:01:05]: Hello [[Web] Guest [EX] [00:01:08]: Bye",
+    ["Host 00:01:02 Hi [all]", "Roth, Ada [EXT] 00:01:05 Hello", "[Web] Guest [EX 00:01:08 Bye"],
+  ],
   ["[Host][00:01:02]: Hi", []],
   ["[Host] [1:02:03]: Hi", []],
   ["[] [00:01:02]: Hi", []],
@@ -35,6 +39,7 @@ test("WebVTT gives its cues without identifiers, settings and tags", () => {
 // With a backtracking pattern each of these takes minutes, and the test times out.
 test("a megabyte of opening brackets is read in one pass", () => {
   expect(parseTimestampedTranscript(" [".repeat(500_000))).toEqual([])
+  expect(parseTimestampedTranscript(`${" [".repeat(500_000)}Ada [EXT]] [00:01:02]: Hi`)).toHaveLength(1)
   expect(parseWebVtt(`00:01.000 --> 00:02.000\n${"<".repeat(1_000_000)}`)).toHaveLength(1)
 })
 
