@@ -5,7 +5,7 @@ import type { MeetingSessionSource } from "#web/api/calls/meeting-session.ts"
 import type { EndedDesktopCall } from "#web/desktop/relays/call-ended-relay.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { EARLY_START_MS } from "../calendar/meeting-times.ts"
-import { meetingForCall } from "./call-matching.ts"
+import { byStartTime, meetingForCall } from "./call-matching.ts"
 import type { DesktopRecording } from "./desktop-recordings.ts"
 import type { SessionEnd } from "./in-progress-sync.ts"
 import { type AttendedCall, callStateAfter } from "./meeting-state.ts"
@@ -89,15 +89,25 @@ const endBelongsToMeeting = (end: CallEndRecord, id: string, occurrences: Meetin
   return meeting?.id === id
 }
 
-/** `occurrences` are all meetings that the call could belong to, this one among them. */
+/**
+ * `occurrences` are all meetings that the call could belong to, this one among them. A meeting may be in the calendar
+ * twice, so a call ends all that begin at the same time on its link.
+ */
 export const latestEndOf = (
-  { id }: MeetingInfo,
+  meeting: MeetingInfo,
   ends: ReadonlyArray<CallEndRecord>,
   occurrences: Meetings,
-): CallEndRecord | null =>
-  ends
-    .filter((end) => endBelongsToMeeting(end, id, occurrences))
-    .toSorted((one, other) => other.endedAt.getTime() - one.endedAt.getTime())[0] ?? null
+): CallEndRecord | null => {
+  const doubles = occurrences.filter(
+    (one) =>
+      one.id === meeting.id || (byStartTime(one, meeting) === 0 && linksMatch(one.meetingLink, meeting.meetingLink)),
+  )
+  return (
+    ends
+      .filter((end) => doubles.some(({ id }) => endBelongsToMeeting(end, id, occurrences)))
+      .toSorted((one, other) => other.endedAt.getTime() - one.endedAt.getTime())[0] ?? null
+  )
+}
 
 const timeOf = (date: Date | null): number | null => {
   const time = date?.getTime() ?? Number.NaN

@@ -35,7 +35,7 @@ test("a page knows how another computer's recording of a meeting ended", async (
   const backend = await connectToLocalBackend({ now: () => Date.now() })
   const { calendar, calls, reports, threads } = backend.world
   const recorded = (["meeting_ended", "manual_stop"] as const).map((source, index) => {
-    const meetingLink = `https://zoom.us/j/9550000000${index}`
+    const meetingLink = `https://zoom.us/j/9550000001${index}`
     const meeting = calendar.addMeeting(MARA, { title: source, startsInMinutes: -5, meetingLink })
     const { thread } = threads.forMeeting(meeting.id, { ownerId: MARA.id, title: source, workspaceId: null })
     const recording = calls.addRecording(MARA.id, { threadId: thread.id })

@@ -65,11 +65,14 @@ test("a call that is joined early belongs to the next meeting, not to the one on
   expect([result.current.states["next"], result.current.over]).toEqual(["gone", ["first", "next"]])
 })
 
-test("a meeting whose recorded call ended early, without a link, isn't offered again after its scheduled end", async () => {
-  const { advance, call, result, world } = await joinFirstMeeting(60, "desktop")
-  world.calls.end(call)
-  await advance(15 * MINUTE + UPCOMING_REFRESH_INTERVAL_MS)
-  await until(() => result.current.ended.length > 0)
-  await advance(MINUTE)
-  expect([result.current.states["first"], result.current.over]).toEqual(["gone", ["first"]])
-})
+test.each(["bot", "desktop"] as const)(
+  "a meeting that is in the calendar twice isn't offered again after its call ended early, attended by: %s",
+  async (source) => {
+    const { advance, call, result, world } = await joinFirstMeeting(0, source)
+    world.calls.end(call)
+    await advance(15 * MINUTE + UPCOMING_REFRESH_INTERVAL_MS)
+    await until(() => result.current.ended.length > 0)
+    await advance(MINUTE)
+    expect([result.current.states, result.current.over]).toEqual([{ first: "gone", next: "gone" }, ["first", "next"]])
+  },
+)

@@ -44,7 +44,7 @@ export const useCallRows = (meetings: Meetings, now: Date): Rows => {
   const sessions = useAtomValue(callBotSessionsAtom)
   const { ends } = useCallEnds(meetings, ended)
   const { capturePaused } = useNotetakerAvailability()
-  const hasMeetings = meetings.length > 0 || kept.length > 0
+  const hasMeetings = meetings.length > 0 || ended.length > 0
   const preferences = useMeetingCallPreferences({ enabled: hasMeetings, userId: useCurrentUserId() })
   const { getPreference: preferenceOf } = preferences
 
@@ -52,7 +52,11 @@ export const useCallRows = (meetings: Meetings, now: Date): Rows => {
     const unlisted = [...kept, ...ended.filter(({ id }) => !kept.some((meeting) => meeting.id === id))]
     return callRowsOf({ meetings, kept: unlisted, now, callsInProgress, sessions, ends, capturePaused, preferenceOf })
   }, [meetings, kept, ended, now, callsInProgress, sessions, ends, capturePaused, preferenceOf])
-  const present = [...rows.values()].filter(({ state }) => state.kind !== "gone").map(({ meeting }) => meeting)
+  // Not from `ended`: a meeting that was just dropped would come back, and React might render without end.
+  const present = [...new Set([...meetings, ...kept])].filter((meeting) => {
+    const row = rows.get(meeting.id)
+    return row?.meeting === meeting && row.state.kind !== "gone"
+  })
   if (!isSameList(present, kept)) keep(present)
 
   useUnknownStateRetry(rows, now, preferences)
