@@ -23,6 +23,7 @@ export const MACHINE_FAULTS: Readonly<Record<string, (rig: PipelineRig, windowId
   "the start is confirmed late": ({ sdk }) => sdk.confirmStartsBy({ afterMs: 1500 }),
   "the start is confirmed too late": ({ sdk }) => sdk.confirmStartsBy({ afterMs: 16_000 }),
   "the stop is confirmed late": ({ sdk }) => sdk.confirmStopsBy({ afterMs: 1500 }),
+  "the stop is confirmed after the upload": ({ sdk }) => sdk.confirmStopsBy({ afterMs: 90_000 }),
   "the stop is never confirmed": ({ sdk }) => sdk.confirmStopsBy("never"),
   "the stop is refused": ({ sdk }) => sdk.setFault("stopRecording", { refuse: "busy" }),
   "the recording breaks off": ({ sdk }, windowId) => sdk.endRecordingUnasked(windowId),

@@ -63,8 +63,7 @@ export const makePauseAndResume = (
 
   const pauseNative = Effect.fnUntraced(function* (generation: number) {
     if (!slot.isCurrent(generation)) return
-    // A second request shows whether the SDK has stopped without confirming it. Nothing would be recorded any more.
-    yield* Effect.retry(deps.audio.pauseCapture, { times: 1 })
+    yield* deps.audio.pauseCapture
     // A stop has cleared the capture layer, and the pause has then put a paused capture back. No sound is lost.
     if (!slot.isCurrent(generation)) yield* Effect.ignore(deps.audio.stopCapture)
   })

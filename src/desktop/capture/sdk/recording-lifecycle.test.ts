@@ -173,7 +173,7 @@ describe("stop", () => {
     await stop(1000)
     clock.offsetMs = -3_600_000
     expect(await stop(15_000)).toMatchObject({ reason: "already_ended" })
-    expect(first.result).toMatchObject({ message: "Timed out waiting for recording-ended event" })
+    expect(first.result).toMatchObject({ reason: "already_ended" })
   })
 
   test.each([
@@ -204,12 +204,12 @@ describe("stop", () => {
     expect(await stop()).toMatchObject({ sessionId: "rec-1" })
   })
 
-  test("that timed out is announced when its confirmation comes after all", async () => {
-    const { advance, announced, control, start, stop } = await setUp()
+  test("that the SDK doesn't accept in time is announced when the recording ends after all", async () => {
+    const { announced, control, start, stop } = await setUp()
     await start()
-    control.confirmStopsBy({ afterMs: 20_000 })
+    control.setFault("stopRecording", "hang")
     expect(await stop(15_000)).toMatchObject({ message: "Timed out waiting for recording-ended event", reason: null })
-    await advance(5000)
+    control.endRecordingUnasked("w1")
     expect(announced).toEqual(["rec-1"])
     expect(await stop()).toMatchObject({ reason: "no_active_recording" })
   })
