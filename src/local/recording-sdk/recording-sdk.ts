@@ -109,9 +109,11 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
 
   const confirm = (confirmation: Confirmation, windowId: string, tell: (id: string) => void) => {
     if (confirmation === "never") return
-    if (confirmation === "at-once") schedule(() => tell(windowId), 0)
-    else if ("afterMs" in confirmation) schedule(() => tell(windowId), confirmation.afterMs)
-    else schedule(() => tell(confirmation.forWindow), 0)
+    const askedIn = sidecar
+    const tellIfAlive = (id: string) => sidecar === askedIn && tell(id)
+    if (confirmation === "at-once") schedule(() => tellIfAlive(windowId), 0)
+    else if ("afterMs" in confirmation) schedule(() => tellIfAlive(windowId), confirmation.afterMs)
+    else schedule(() => tellIfAlive(confirmation.forWindow), 0)
   }
 
   const realtime = (recording: Recording, event: string, data: object) =>
@@ -203,10 +205,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
   const acceptStop = (windowId: string): void => {
     const begun = [...(recordings.get(windowId)?.openLines ?? [])].filter(({ beginsAt }) => beginsAt < now())
     if (!endRecording(windowId)) throw new Error(`${windowId} is not currently being recorded`)
-    const askedIn = sidecar
-    confirm(confirmStop === "never" ? "at-once" : confirmStop, windowId, () => {
-      if (sidecar === askedIn) for (const { finish } of begun) finish()
-    })
+    confirm(confirmStop === "never" ? "at-once" : confirmStop, windowId, () => begun.forEach(({ finish }) => finish()))
     confirm(confirmStop, windowId, (id) => emit("recording-ended", { window: { id } }))
   }
 
@@ -280,9 +279,8 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
         if (windowId !== DESKTOP_AUDIO && !calls.has(windowId)) throw new Error(`could not find meeting ${windowId}`)
         const missing = NEEDED_TO_RECORD.find((permission) => (permissions.get(permission) ?? "granted") !== "granted")
         if (missing) throw new Error(`the ${missing} permission is not granted`)
-        const askedIn = sidecar
         confirm(confirmStart, windowId, (id) => {
-          if (sidecar === askedIn && (windowId === DESKTOP_AUDIO || calls.has(windowId))) beginRecording(id)
+          if (windowId === DESKTOP_AUDIO || calls.has(windowId)) beginRecording(id)
         })
       }),
     stopRecording: ({ windowId }: { readonly windowId: string }): Promise<void> =>
