@@ -2,6 +2,7 @@ import { createHash, randomUUID } from "node:crypto"
 import { Effect, Layer } from "effect"
 import { HttpRouter, HttpServerRequest, HttpServerResponse, UrlParams } from "effect/http"
 import type { UserId } from "#contract/common/identifiers.ts"
+import { isLoopbackUrl } from "./hosts.ts"
 import { consentPage, webMessagePage } from "./identity-pages.ts"
 import type { Person } from "./people/people-store.ts"
 import { Backend } from "./services.ts"
@@ -39,10 +40,8 @@ export const IdentityLive = Layer.unwrap(
       ({ url }) => new URL(url, identityOrigin).searchParams,
     )
     /** Codes are only sent to the app: to its own origin, or to a page that is served from this machine. */
-    const isAllowed = (redirectUri: string) => {
-      const url = URL.parse(redirectUri)
-      return url !== null && (url.origin === appOrigin || (url.protocol === "http:" && url.hostname === "127.0.0.1"))
-    }
+    const isAllowed = (redirectUri: string) =>
+      URL.parse(redirectUri)?.origin === appOrigin || isLoopbackUrl(redirectUri)
     const personWithId = (id: unknown) => [...world.people.byId.values()].find((person) => person.id === id)
     const grantCode = (query: URLSearchParams, person: Person) => {
       const code = randomUUID()

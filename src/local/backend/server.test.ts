@@ -85,6 +85,19 @@ test("the identity service signs in with PKCE, accepts refresh tokens once, and 
   expect((await ask("/api/v1/auth/me", { headers: forged })).status).toBe(401)
 })
 
+test.each([
+  ["http://127.0.0.1:4800/login", 200],
+  ["http://localhost:5900/login", 200],
+  ["http://localhost.evil.example/", 400],
+  ["http://127.0.0.1.evil.example/", 400],
+  ["http://localhost:4800@evil.example/", 400],
+  ["https://localhost:4800/", 400],
+  ["/login", 400],
+])("the identity service answers a sign-in that returns to %s with %i", async (redirectUri, status) => {
+  const query = new URLSearchParams({ redirect_uri: redirectUri })
+  expect((await ask(`/authorize?${query}`)).status).toBe(status)
+})
+
 test("a dictation ticket opens one WebSocket, which sends a transcript and closes cleanly", async () => {
   const { ticket } = (await (await ask("/api/v1/dictation/session", { method: "POST" })).json()) as { ticket: string }
   const address = `${backend.origin.replace("http", "ws")}/api/v1/dictation/stream/${ticket}`

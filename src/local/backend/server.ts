@@ -14,7 +14,7 @@ import { makeDictationHandlers } from "./dictation.ts"
 import { FLAG_CLIENT_HEADERS, makeFlagService } from "./flag-service.ts"
 import { ExportedFilesLive } from "./library/exported-files.ts"
 import { subjectHandlers } from "./handlers.ts"
-import { APP_ORIGIN, CONSENT_ORIGIN, IDENTITY_ORIGIN } from "./hosts.ts"
+import { APP_ORIGIN, CONSENT_ORIGIN, IDENTITY_ORIGIN, isLoopbackUrl } from "./hosts.ts"
 import { IdentityLive } from "./identity-service.ts"
 import { overflowStreams } from "./network/stream-overflow.ts"
 import { startTlsFront } from "./network/tls-front.ts"
@@ -50,8 +50,6 @@ const sendStreamHeadAtOnce = (_request: unknown, response: ServerResponse): void
   }
 }
 
-const LOOPBACK_ORIGIN = /^http:\/\/(127\.0\.0\.1|localhost):\d+$/
-
 /** Request headers of the session replay. */
 const REPLAY_HEADERS = [
   "Content-Encoding",
@@ -63,7 +61,7 @@ const REPLAY_HEADERS = [
 
 /** Needed for the desktop app's pages, which have a different origin, and for event streams on other ports. */
 const cors = HttpMiddleware.cors({
-  allowedOrigins: (origin) => origin === APP_ORIGIN || LOOPBACK_ORIGIN.test(origin),
+  allowedOrigins: (origin) => origin === APP_ORIGIN || isLoopbackUrl(origin),
   allowedMethods: ["GET", "POST", "PUT", "PATCH", "DELETE"],
   allowedHeaders: [
     "Authorization",

@@ -1,5 +1,6 @@
+import { once } from "node:events"
 import { mkdtemp, rm } from "node:fs/promises"
-import { createServer, type Server } from "node:http"
+import { createServer, get, type Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -255,11 +256,19 @@ test("the system browser says when it can't reach a page", async () => {
   await expect.poll(() => page.locator("body").innerText()).toMatch("This page can't be reached")
 })
 
-test("the desktop can be captured as one picture, but not by other origins", async () => {
+test("the desktop can be captured as one picture", async () => {
   const picture = await desktop.takePicture()
   expect(picture.subarray(1, 4).toString()).toBe("PNG")
-  const stranger = await fetch(`${desktop.address}state`, { headers: { origin: "https://example.com" } })
-  expect(stranger.status).toBe(403)
+})
+
+test.each([
+  ["localhost:5900", "http://localhost:5900", 200],
+  ["127.0.0.1:5900", "http://localhost:5900", 403],
+  ["localhost:5900", "https://example.com", 403],
+  ["example.com", "http://example.com", 403],
+])("at %s, the desktop answers a request from %s with %i", async (host, origin, status) => {
+  const [response] = await once(get(`${desktop.address}state`, { headers: { host, origin } }), "response")
+  expect(response.resume().statusCode).toBe(status)
 })
 
 test("an app that relaunches itself reappears on the same desktop", async () => {

@@ -66,6 +66,7 @@ test.each([
 test.each([
   ["orvo://desktop", "connect.orvo.test", "https://app.orvo.test"],
   ["http://127.0.0.1:4800", "127.0.0.1", "http://127.0.0.1:4800"],
+  ["http://localhost:5900", "127.0.0.1", "http://localhost:5900"],
   ["https://elsewhere.example", "connect.orvo.test", "https://app.orvo.test"],
 ])("a flow from %s asks for consent at https://%s and returns to %s", async (origin, hostname, returnOrigin) => {
   const { decide, initiate } = await setUp()
