@@ -128,15 +128,13 @@ test("a page that is closed while it loads doesn't stay open", async () => {
   await expect.poll(async () => (await fetch(targets)).text()).not.toMatch(/closing|"url": "(about:blank)?"/)
 })
 
-test("the desktop's page shows no picture of a window before its first frame, and repeats a failed load", async () => {
+test("the desktop's page shows no picture of a window before its first frame", async () => {
   const browser = await launchBrowser()
   const viewer = await browser.newPage()
   await viewer.route("**/frames/*", (route) => route.fulfill({ status: 404 }))
   await viewer.goto(desktop.address)
   const pictures = viewer.locator(".window img")
   expect([await pictures.count(), await pictures.filter({ visible: true }).count()]).toEqual([3, 0])
-  await viewer.unroute("**/frames/*")
-  await expect.poll(() => pictures.filter({ visible: true }).count()).toBe(3)
   await browser.close()
 })
 
