@@ -100,7 +100,9 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
       platform: CALL_PLATFORMS[platformOf(window)],
     }
     const hasEvidence = hasCallEvidence(evidence)
-    const found = hasEvidence ? yield* deps.meetingContext.resolve(evidence, resolveContext) : NO_MEETING_CONTEXT
+    const found = hasEvidence
+      ? yield* deps.meetingContext.resolve(evidence, resolveContext)
+      : { ...NO_MEETING_CONTEXT, unidentified: "undetermined" as const } // Its link or title may still come.
     const backendSawIt = hasEvidence && found.unidentified !== "timeout" && found.unidentified !== "request_failed"
     if (topic !== null && topic.outcome !== "ok" && !backendSawIt) deps.reportUnsentZoomTitleRead(topic.outcome)
     return found

@@ -84,7 +84,10 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const unownedWindows = new Set<string>()
   let active: Recording | null = null
   let lastRecordingEndedAtMs: number | null = null
-  let lastEndedWindowId: string | null = null
+  /** Of the last recording that has begun. */
+  let latestWindowId: string | null = null
+  /** Of the recording before that, or before the one that is about to begin. Null if it is the same. */
+  let earlierWindowId: string | null = null
 
   const untilConfirmed = <A>(
     request: Effect.Effect<void, CaptureError>,
@@ -142,6 +145,8 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     pendingStarts.delete(pending)
     unownedWindows.delete(windowId)
     active = pending.recording
+    latestWindowId = windowId
+    if (earlierWindowId === windowId) earlierWindowId = null
     // A refused stop gets no confirmation. If its entry were kept, the end of this recording would be taken for that.
     if (solicitedStops.get(windowId)?.refused) solicitedStops.delete(windowId)
     deps.onConfirmed(recordingId)
@@ -166,7 +171,6 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const endActive = (recording: Recording, awaited: boolean) => {
     active = null
     lastRecordingEndedAtMs = monotonicNowMs()
-    lastEndedWindowId = recording.windowId
     deps.onEnded(recording.recordingId, awaited)
   }
 
@@ -197,6 +201,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const start = Effect.fnUntraced(function* (
     meetingContext: MeetingContext | null,
   ): Effect.fn.Return<CaptureSession, CaptureError> {
+    earlierWindowId = latestWindowId === activeWindow.get() ? null : latestWindowId
     const msSincePreviousRecordingEnded =
       lastRecordingEndedAtMs === null ? null : Math.max(0, Math.floor(monotonicNowMs() - lastRecordingEndedAtMs))
     const failure = (
@@ -283,9 +288,8 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   return {
     start,
     stop,
-    /** Whether an event of this window comes late, from the recording before the one that runs or is about to start. */
-    isOfEarlierRecording: (windowId: string): boolean =>
-      windowId !== (active?.windowId ?? activeWindow.get()) && windowId === lastEndedWindowId,
+    /** Whether an event of this window comes late, from the recording before the one that runs or is about to begin. */
+    isOfEarlierRecording: (windowId: string): boolean => windowId === earlierWindowId,
     endForRuntimeExit: (): void => {
       solicitedStops.clear()
       unownedWindows.clear()
