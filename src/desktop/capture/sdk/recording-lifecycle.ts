@@ -277,6 +277,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
       pending.confirmed,
       () => new CaptureError({ message: "Timed out waiting for recording-ended event" }),
     ).pipe(
+      // The answer to a second request shows whether the SDK has stopped and is only uploading.
       Effect.retry({ times: 1, while: ({ reason }) => reason === null && recording.confirmationDueAtMs !== undefined }),
       Effect.ensuring(Effect.sync(() => pendingStops.delete(pending))),
     )
