@@ -63,6 +63,7 @@ test.each<[string, Decision, Partial<CallFacts>]>([
   ["an unplanned call", "ask", { reads: UNPLANNED }],
   ["an unplanned call, always on", "record", { reads: ALWAYS_ON }],
   ["that call, while its link may show that it is planned", "wait", { isLinkAwaited: true, reads: ALWAYS_ON }],
+  ["an unplanned call, while its link may show that it is planned", "wait", { isLinkAwaited: true, reads: UNPLANNED }],
   ["an unidentified call, always on", "ask", { reads: { ...ALWAYS_ON, isIdentified: false } }],
   ["a meeting during a recording without a call", "record", { slot: "without_call", reads: MEETING }],
   ["an unplanned call during such a recording", "wait", { slot: "without_call", reads: ALWAYS_ON }],

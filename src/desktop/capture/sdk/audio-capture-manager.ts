@@ -128,7 +128,8 @@ export const makeAudioCaptureManager = ({
     onParticipantEvent: fanOut(bindings.onParticipantEvent).add,
     onUnexpectedStop: (listener) =>
       bindings.onUnexpectedStop((recordingId) => {
-        if (recordingId === pendingPauseRecordingId) return
+        // During a pause nothing is recorded, so this is the late end of an earlier recording.
+        if (recordingId === pendingPauseRecordingId || session?.state === "paused") return
         session = null
         listener(recordingId)
       }),
