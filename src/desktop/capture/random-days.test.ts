@@ -79,6 +79,7 @@ const makeDay = async (dice: (sides: number) => number) => {
   let open: ReadonlyArray<Room> = []
   let windows = 0
   let isTroubled = false
+  let isStopUnconfirmed = false
   /** Which call each window shows. */
   const shown = new Map<string, string>()
 
@@ -105,15 +106,13 @@ const makeDay = async (dice: (sides: number) => number) => {
     open = [...open.filter((other) => other !== room), room]
     const script = call(room.windowId, room.link, 400)
     rig.backend.world.resolutions[script.window.title!] = rig.backend.world.resolutions[room.link]!
-    if (room.isTeams) {
-      return void (await rig.join({ ...script, window: { ...script.window, url: null, platform: "teams" } }))
-    }
-    const linkAfterMs = pick([0, 0, 0, 50, 1000, 5000])
-    if (linkAfterMs === 0) return void (await rig.join(script))
-    tell(`${room.name}: the link comes ${linkAfterMs} ms late`)
-    const window = { ...script.window, url: null as string | null }
-    await rig.join({ ...script, window }, linkAfterMs)
-    window.url = room.link // As a restarted SDK reports it.
+    const known = room.isTeams ? { ...script.window, url: null, platform: "teams" as const } : script.window
+    const lateMs = pick([0, 0, 0, 50, 1000, 5000])
+    if (lateMs === 0) return void (await rig.join({ ...script, window: known }))
+    tell(`${room.name}: the ${room.isTeams ? "name" : "link"} comes ${lateMs} ms late`)
+    const window = { ...known, ...(room.isTeams ? { title: "Meeting join" } : { url: null }) }
+    await rig.join({ ...script, window }, lateMs)
+    Object.assign(window, known) // As a restarted SDK reports it.
     rig.sdk.emit("meeting-updated", { window })
   }
 
@@ -188,7 +187,8 @@ const makeDay = async (dice: (sides: number) => number) => {
       closeWindow(room)
     },
     async (room) => {
-      if (isTroubled || !recorded().includes(room.windowId)) return
+      // No SDK leaves both a stop unconfirmed and a call's end unreported.
+      if (isTroubled || isStopUnconfirmed || !recorded().includes(room.windowId)) return
       tell(`${room.name}: the call ends, which the SDK doesn't report`)
       rig.sdk.endCall(`${room.windowId} again`)
       rig.sdk.endCall(room.windowId, { isUnnoticed: true })
@@ -349,6 +349,7 @@ const makeDay = async (dice: (sides: number) => number) => {
       // So that faults are about as frequent as everything else.
       if (dice(3) > 0) return
       isTroubled = true
+      isStopUnconfirmed ||= name === "the stop is never confirmed"
       // Without a link or an event, a second window can't be told from another call. A recorded one isn't looked up.
       const isUnknown = room.choice === "yes" && rig.orchestrator.callBook.newest()?.meeting == null
       if (name === "a second window opens" && room.isTeams && (room.mode === "unplanned" || isUnknown)) return

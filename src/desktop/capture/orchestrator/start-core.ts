@@ -125,7 +125,10 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   const rollBack = Effect.fnUntraced(function* (generation: number, record: CallRecord) {
     audit.fireConsentAudit("revoked", "session_create_failed")
     const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(RECORDED_MODE))
-    const isStopped = yield* native.stopStray("orphaned-capture rollback: stopCapture failed", retract)
+    // The next call's capture waits for this stop, which would otherwise have it shown as stopped.
+    const isStopped = yield* state.nativeCaptureLock.withPermit(
+      native.stopStray("orphaned-capture rollback: stopCapture failed", retract),
+    )
     feeds.release(record)
     record.close()
     // Otherwise a stop has torn the recording down meanwhile, and the state may belong to another start.
