@@ -6,6 +6,7 @@ import {
   isJoinableNow,
   localDayKey,
   meetingDayKey,
+  meetingSpan,
   meetingTimeLabel,
   type MeetingDayGroup,
 } from "../calendar/meeting-times.ts"
@@ -50,9 +51,9 @@ export const defaultRowOf = (meeting: CalendarMeeting, shown: Meetings, facts: R
   const { isCaptured, isOver, joinThresholdMinutes, now } = facts
   // A meeting stays listed after its end until the calendar is read again, and mustn't hide the next one's button.
   const meetings = shown.filter(
-    (other) => !isDayNote(other) && Date.parse(other.endTime) >= now.getTime() && !isOver(other),
+    (other) => !isDayNote(other) && meetingSpan(other).end >= now.getTime() && !isOver(other),
   )
-  const firstUpcoming = meetings.find((other) => Date.parse(other.startTime) > now.getTime() && !isCaptured(other))
+  const firstUpcoming = meetings.find((other) => meetingSpan(other).start > now.getTime() && !isCaptured(other))
   return {
     meeting,
     isFirst: meeting === (meetings[0] ?? shown[0]),

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { fireEvent, screen } from "@testing-library/react"
 import type { ReactNode } from "react"
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { SUNNIVA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp, renderPage } from "#testing/render-app.tsx"
@@ -72,6 +72,21 @@ test("a holiday is listed above the day's meetings, and the first of them stays 
   await startAt("04T09:05", { meetings: [holiday, WEEK[0]!] })
   expect(rowTexts()).toEqual(["HAll dayPrep", "ANow – 9:30 AMJoin"])
   expect(rows().map(({ dataset }) => dataset.nextMeeting)).toEqual([undefined, "true"])
+})
+
+test("an all-day event with a call is the next meeting until its day ends, also west of Greenwich", async () => {
+  vi.stubEnv("TZ", "America/New_York")
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const times = { startTime: "2026-03-04T00:00:00.000Z", endTime: "2026-03-05T00:00:00.000Z" }
+  const workshop = { ...WEEK[0]!, ...times, id: "W", title: "W", isAllDay: true }
+  const { advance } = await startAt("03T21:00", {
+    meetings: [workshop, meetingAt("L", "04T22:00")],
+    renderTune: (_meeting, { isFirstUpcoming }) => isFirstUpcoming && "first",
+  })
+  expect(rowTexts()).toEqual(["WAll dayPrepfirst", "L10:00 PM – 10:30 PMPrep"])
+  vi.setSystemTime(new Date("2026-03-04T21:00"))
+  await advance(30_000)
+  expect(rows().map(({ dataset }) => dataset.nextMeeting)).toEqual(["true", undefined])
 })
 
 test("once a meeting is over, the one after it is the next one", async () => {
