@@ -5,7 +5,7 @@ import type { MeetingSessionSource } from "#web/api/calls/meeting-session.ts"
 import type { EndedDesktopCall } from "#web/desktop/relays/call-ended-relay.ts"
 import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { EARLY_START_MS } from "../calendar/meeting-times.ts"
-import { byStartTime, meetingForCall } from "./call-matching.ts"
+import { meetingForCall, shareCall } from "./call-matching.ts"
 import type { DesktopRecording } from "./desktop-recordings.ts"
 import type { SessionEnd } from "./in-progress-sync.ts"
 import { type AttendedCall, callStateAfter } from "./meeting-state.ts"
@@ -98,10 +98,7 @@ export const latestEndOf = (
   ends: ReadonlyArray<CallEndRecord>,
   occurrences: Meetings,
 ): CallEndRecord | null => {
-  const doubles = occurrences.filter(
-    (one) =>
-      one.id === meeting.id || (byStartTime(one, meeting) === 0 && linksMatch(one.meetingLink, meeting.meetingLink)),
-  )
+  const doubles = occurrences.filter((one) => one.id === meeting.id || shareCall(one, meeting))
   return (
     ends
       .filter((end) => doubles.some(({ id }) => endBelongsToMeeting(end, id, occurrences)))

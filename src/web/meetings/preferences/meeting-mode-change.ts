@@ -35,7 +35,7 @@ export const meetingModeChange = (input: ChangeInput): MeetingModeChange => {
   // In a browser the default follows auto-join, so an explicit choice of the same mode is stored to outlast a change.
   const isDefault = input.platform === "desktop" && mode === defaultMode
 
-  if (seriesId !== null && (input.scope === "series" || input.resetToDefault)) {
+  if (seriesId !== null && input.scope === "series") {
     const clearSeries = { kind: "clear", overrideKey: seriesId, scope: "series" } as const
     if (input.resetToDefault) return clearSeries
     if (isUnchanged && occurrenceOverride === null && !input.hasSiblingOccurrenceOverrides) return { kind: "noop" }

@@ -8,7 +8,7 @@ import { installDesktop } from "#testing/page.ts"
 import { renderPageHook } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
 import { useUpcomingMeetings } from "../calendar/use-upcoming-meetings.ts"
-import { ZOOM } from "../meetings.fixture.ts"
+import { MEETING, ZOOM } from "../meetings.fixture.ts"
 import { makeOverrideLookups } from "./override-lookups.ts"
 import { callPreferencesWindow, HOUR_MS, useMeetingCallPreferences } from "./use-meeting-call-preferences.ts"
 import { useModeChoice } from "./use-mode-choice.ts"
@@ -53,8 +53,12 @@ test("a choice in a meeting's row replaces one that another view is still saving
   const stored = world.preferences.of(MARA.id)
   const calendarEventId = REVIEW.id
   stored.overrides = [{ scope: "occurrence", calendarEventId, seriesId: null, mode: "do_not_record" }]
-  const meeting = { ...REVIEW, title: "Review", startTime: "2026-03-04T12:00:00" }
-  const input = { meeting, platform: "desktop", defaultMode: "notetaker", upcomingOccurrenceEnds: new Map() } as const
+  const input = {
+    meeting: { ...MEETING, id: calendarEventId },
+    meetings: [],
+    platform: "desktop",
+    defaultMode: "notetaker",
+  } as const
   const { result } = await renderPageHook(() => ({ chip: usePerMeetingOverrides(), row: useModeChoice(input) }))
   await until(() => result.current.row.isKnown)
   const answer = controls.hold({ method: "PUT", path: /overrides/ })

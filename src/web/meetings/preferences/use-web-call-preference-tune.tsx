@@ -1,11 +1,10 @@
-import { useMemo } from "react"
 import { Badge } from "#design-system/status/badge.tsx"
 import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { useDesktopSettings } from "#web/desktop/settings/use-desktop-settings.ts"
+import { meetingSpan } from "../calendar/meeting-times.ts"
 import type { DefaultRowInputs } from "../list/default-meeting-row.tsx"
 import { CallPreferenceOnDemand } from "./call-preference-on-demand.ts"
 import { AUTO_JOIN_DEFAULT_MODE, MEETING_MODE_LABELS } from "./meeting-modes.ts"
-import { occurrenceEndsOf } from "./override-lookups.ts"
 import { useAutoJoinPreference } from "./use-auto-join-preference.ts"
 import { usePerMeetingOverrides } from "./use-per-meeting-overrides.ts"
 import { webTuneOf } from "./web-tune.ts"
@@ -17,13 +16,12 @@ export const useWebCallPreferenceTune = (
   const { settings } = useDesktopSettings()
   const { mode: autoJoinMode } = useAutoJoinPreference()
   const { getMeetingOverride, overridesReady } = usePerMeetingOverrides()
-  const upcomingOccurrenceEnds = useMemo(() => occurrenceEndsOf(meetings), [meetings])
   const autoJoinDefault = autoJoinMode && AUTO_JOIN_DEFAULT_MODE[autoJoinMode]
 
   return (meeting, { isFirstUpcoming, now }) => {
     if (!settings) return null
     const tune = webTuneOf({
-      hasStarted: Date.parse(meeting.startTime) <= now.getTime(),
+      hasStarted: meetingSpan(meeting).start <= now.getTime(),
       desktop: settings.onboardingAckAt === null ? null : settings,
       autoJoinDefault,
       override: overridesReady ? getMeetingOverride(meeting) : undefined,
@@ -35,7 +33,7 @@ export const useWebCallPreferenceTune = (
         meeting={meeting}
         platform="web"
         defaultMode={autoJoinDefault}
-        upcomingOccurrenceEnds={upcomingOccurrenceEnds}
+        meetings={meetings}
         outlined={isFirstUpcoming}
       />
     )

@@ -1,4 +1,3 @@
-import { useMemo } from "react"
 import { Badge } from "#design-system/status/badge.tsx"
 import { useClock } from "#web/api/hooks/use-clock.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
@@ -11,7 +10,6 @@ import { activateMeeting, useMeetingActions } from "#web/meetings/actions/meetin
 import { isDayNote } from "#web/meetings/calendar/meeting-times.ts"
 import { OnYourCalendar } from "#web/meetings/list/on-your-calendar.tsx"
 import { useCalendarFeed } from "#web/meetings/list/use-calendar-feed.ts"
-import { occurrenceEndsOf } from "#web/meetings/preferences/override-lookups.ts"
 import type { HomeActivation } from "./activation/home-activation.ts"
 import { useHomeActivation } from "./activation/use-home-activation.ts"
 import { useActivationAnalytics } from "./activation/use-activation-analytics.ts"
@@ -35,7 +33,6 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
   const actions = useMeetingActions()
   const { recordingMode } = useNotetakerAvailability()
   const requestedMeetings = useRequestedMeetings()
-  const upcomingOccurrenceEnds = useMemo(() => occurrenceEndsOf(feed.meetings), [feed.meetings])
 
   const visible = [...rows.values()].filter(({ state }) => state.kind !== "gone")
   const firstUpcoming = visible.find(({ meeting, state }) => state.kind === "upcoming" && !isDayNote(meeting))
@@ -48,7 +45,7 @@ const DesktopCalendar = ({ isRefreshed }: { readonly isRefreshed: boolean }) => 
       renderRow={({ id }) => {
         const row = rows.get(id)
         const isFirstUpcoming = row === firstUpcoming
-        const ctx = { isFirstUpcoming, defaultMode: recordingMode, upcomingOccurrenceEnds, actions, requestedMeetings }
+        const ctx = { isFirstUpcoming, defaultMode: recordingMode, meetings: feed.meetings, actions, requestedMeetings }
         return row && <HomeCallRow row={row} ctx={ctx} />
       }}
       scrollToMeetingId={isRefreshed ? firstUpcoming?.meeting.id : null}

@@ -6,6 +6,7 @@ import { START_REQUESTED_LABEL } from "#contract/capture/requested-start-texts.t
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
+import type { CalendarMeeting } from "#web/api/calendar/calendar-meeting.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { MeetingActions } from "#web/meetings/actions/meeting-actions-context.tsx"
 import { isDayNote, meetingTimeLabel } from "#web/meetings/calendar/meeting-times.ts"
@@ -23,7 +24,7 @@ const CaptureIndicator = optionalOnDemand(
 interface Context {
   readonly isFirstUpcoming: boolean
   readonly defaultMode: PerMeetingMode | null
-  readonly upcomingOccurrenceEnds: ReadonlyMap<string, Date>
+  readonly meetings: ReadonlyArray<CalendarMeeting>
   readonly actions: MeetingActions
   readonly requestedMeetings: RequestedMeetings
 }
@@ -70,7 +71,7 @@ const RowControl = ({ row, ctx }: Props): ReactNode => {
           meeting={meeting}
           platform="desktop"
           defaultMode={ctx.defaultMode}
-          upcomingOccurrenceEnds={ctx.upcomingOccurrenceEnds}
+          meetings={ctx.meetings}
           outlined={state.kind === "upcoming" && ctx.isFirstUpcoming}
         />
       )
