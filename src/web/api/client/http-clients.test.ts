@@ -48,7 +48,7 @@ test.each([
   expect(requests.map(ownHeaders)).toEqual([expected])
 })
 
-test("keeps an absolute URL, and without a base URL uses the page's own origin and not its cache", async () => {
+test("keeps an absolute URL, and without a base URL uses the page's own origin", async () => {
   const { origin, requests } = await connectToScript(answer(204))
   await Effect.runPromise(publicHttpClient.get(`${origin}/absolute`))
   expect(requests.map(({ url }) => url)).toEqual(["/absolute"])
@@ -57,8 +57,16 @@ test("keeps an absolute URL, and without a base URL uses the page's own origin a
   const fetch = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response())
   onTestFinished(() => fetch.mockRestore())
   await Effect.runPromise(publicHttpClient.get("/api/v1/threads"))
-  const [url, options] = fetch.mock.calls[0]!
-  expect([String(url), options?.cache]).toEqual([`${location.origin}/api/v1/threads`, "no-store"])
+  expect(String(fetch.mock.calls[0]![0])).toBe(`${location.origin}/api/v1/threads`)
+})
+
+test("only the desktop app uses the HTTP cache", async () => {
+  const fetch = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response())
+  onTestFinished(() => fetch.mockRestore())
+  await Effect.runPromise(publicHttpClient.get("/x"))
+  installDesktop()
+  await Effect.runPromise(publicHttpClient.get("/x"))
+  expect(fetch.mock.calls.map(([, options]) => options?.cache)).toEqual(["no-store", undefined])
 })
 
 test("asks for the token on every request, and sends nothing without one", async () => {

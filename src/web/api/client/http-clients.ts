@@ -9,8 +9,7 @@ import {
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { getAuthAdapter } from "#web/base/auth/get-auth-adapter.ts"
 import { currentUserSession, getSessionToken, sessionAccessToken } from "#web/base/auth/user-session.ts"
-import { clientVersionHeader, desktopVersionHeader } from "#web/base/client-identity.ts"
-import { API_BASE_URL } from "#web/base/runtime-configuration.ts"
+import { clientVersionHeader, desktopVersionHeader, isDesktopApp } from "#web/base/client-identity.ts"
 import { acceptSourceTypesHeader } from "#web/base/source-types.ts"
 import { withBaseUrl } from "./base-url.ts"
 import { comparedByReference } from "./compared-by-reference.ts"
@@ -35,11 +34,14 @@ const backendHttpClient = Effect.runSync(Effect.provide(HttpClient.HttpClient, F
 )
 
 /**
- * Keeps what a user has read out of the browser's cache, where it would outlast the sign-out. For a backend with another
- * origin, the browser would then also repeat every preflight request; the desktop app has no cache on the disk.
+ * Keeps what a user has read out of the browser's cache, where it would outlast the sign-out. The desktop app has no
+ * cache on the disk, and its requests have another origin: with this option, each would repeat its preflight request.
  */
 const uncached = HttpClient.transformResponse(
-  Effect.provideService(FetchHttpClient.RequestInit, API_BASE_URL === "" ? { cache: "no-store" } : {}),
+  Effect.provideServiceEffect(
+    FetchHttpClient.RequestInit,
+    Effect.sync((): RequestInit => (isDesktopApp() ? {} : { cache: "no-store" })),
+  ),
 )
 
 /** For pages whose visitors must not be joined to an analytics session. */
