@@ -3,11 +3,12 @@ import { fireEvent, screen } from "@testing-library/react"
 import { expect, test } from "vitest"
 import { SUNNIVA } from "#local/backend/world.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
-import { renderApp } from "#testing/render-app.tsx"
+import { configurePage } from "#testing/page.ts"
+import { renderApp, renderPageHook } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
 import { useOnboardingStatus } from "#web/account/use-onboarding-status.ts"
 import { bookingEndsAt } from "#web/api/onboarding/booking-clock.ts"
-import { OnboardingTakeover } from "./onboarding-takeover.tsx"
+import { OnboardingTakeover, useHumanLedOnboardingFlag } from "./onboarding-takeover.tsx"
 
 const Takeover = () => {
   const { isComplete } = useOnboardingStatus()
@@ -30,4 +31,13 @@ test("a newcomer who returns to the page is past what they have done elsewhere",
   people.byId.set(SUNNIVA.id, { ...SUNNIVA, onboardingCompletedAt: startsAt })
   fireEvent.focus(window)
   await until(() => container.textContent === "")
+})
+
+test.each([
+  ["https://calls.example/orvo", true],
+  ["", false],
+])("without its flag, the scheduler URL %j enables human-led onboarding: %s", async (url, expected) => {
+  configurePage({ HARNESS_FF_CLIENT_SDK_KEY: "key", ONBOARDING_SCHEDULER_URL: url })
+  const { result } = await renderPageHook(useHumanLedOnboardingFlag)
+  expect(result.current).toBe(expected)
 })

@@ -4,6 +4,7 @@ import { useRereadOnFocus } from "#web/api/hooks/use-reread-on-focus.ts"
 import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
 import { hasFlagClientKey, useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
 import { componentOnDemand } from "#web/base/code-on-demand.tsx"
+import { runtimeSetting } from "#web/base/runtime-configuration.ts"
 import { onboardingTakeoverMode, type TakeoverFacts } from "./onboarding-takeover-mode.ts"
 import { OnboardingSpinner } from "./onboarding-spinner.tsx"
 import { SetupPathReadFailed } from "./setup-path-read-failed.tsx"
@@ -20,7 +21,10 @@ const HumanLedOnboardingPage = componentOnDemand(
 )
 
 export const useHumanLedOnboardingFlag = (): boolean =>
-  useFeatureFlag(FEATURE_FLAGS.ENABLE_HUMAN_LED_ONBOARDING, hasFlagClientKey())
+  useFeatureFlag(
+    FEATURE_FLAGS.ENABLE_HUMAN_LED_ONBOARDING,
+    hasFlagClientKey() && runtimeSetting("ONBOARDING_SCHEDULER_URL") !== "",
+  )
 
 /** The newcomer may have booked in another tab, or finished in the desktop app, whose window leaves this page visible. */
 const useProgressElsewhere = (rereadBooking: (() => void) | null): void => {
