@@ -125,7 +125,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
   const rollBack = Effect.fnUntraced(function* (generation: number, record: CallRecord) {
     audit.fireConsentAudit("revoked", "session_create_failed")
     const retract = Effect.sync(() => deps.consent.fireCallStartFailedConsent(RECORDED_MODE))
-    // The next call's capture waits for this stop, which would otherwise have it shown as stopped.
+    // Without the lock, the next call's capture could begin before this stop ends, and would then be shown as stopped.
     const isStopped = yield* state.nativeCaptureLock.withPermit(
       native.stopStray("orphaned-capture rollback: stopCapture failed", retract),
     )
