@@ -15,6 +15,7 @@ type Offered = Pick<
   Electron.App,
   | "exit"
   | "focus"
+  | "getGPUFeatureStatus"
   | "getLoginItemSettings"
   | "getName"
   | "getPath"
@@ -187,6 +188,10 @@ class LocalApp extends EventEmitter implements Offered {
     return this.name
   }
 
+  getGPUFeatureStatus(): Electron.GPUFeatureStatus {
+    return { gpu_compositing: "enabled" } as Electron.GPUFeatureStatus
+  }
+
   getVersion(): string {
     return appPackage.version
   }
@@ -212,9 +217,7 @@ const onMac = { isHidden: () => desktop.isAppHidden } satisfies Pick<Electron.Ap
 // As in Electron, methods that the platform doesn't support are missing.
 if (setting.platform === "darwin") Object.assign(app, onMac)
 
-const SYSTEM_VERSIONS = { darwin: "15.5", win32: "10.0.26100", linux: release() }
-
 Object.assign(process, {
   resourcesPath: setting.folders.resources,
-  getSystemVersion: () => SYSTEM_VERSIONS[setting.platform],
+  getSystemVersion: () => (setting.platform === "darwin" ? "15.5" : release()),
 })

@@ -1,6 +1,6 @@
-import { registerHooks } from "node:module"
+import { registerHooks, syncBuiltinESMExports } from "node:module"
 // Loaded here, because it reads the platform when it is first imported and needs the real one.
-import "node:os"
+import os from "node:os"
 import { setting } from "./setting.ts"
 
 /** Loaded before the main program by `node --import`. Resolves the module "electron" to the local desktop. */
@@ -13,3 +13,5 @@ registerHooks({
 
 // The app sees the simulated platform. Node's own modules still use the real one for paths, files and processes.
 Object.defineProperty(process, "platform", { value: setting.platform })
+if (setting.platform === "win32") Object.assign(os, { release: () => "10.0.19045" })
+syncBuiltinESMExports()
