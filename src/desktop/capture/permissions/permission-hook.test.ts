@@ -37,7 +37,7 @@ const launch = async (platform: Platform, machine = makeMachine(false), tray?: T
 
 test.each([
   ["darwin", "not_determined not_determined not_determined", "microphone", "screen_recording", "no_audio_access"],
-  ["win32", "not_determined granted granted", "microphone", "microphone", "no_audio_access"],
+  ["win32", "granted granted granted", null, null, "idle"],
   ["linux", "granted granted granted", null, null, "idle"],
   ["unknown", "not_determined not_determined granted", "microphone", null, "no_audio_access"],
 ] as const)("a fresh %s machine reads: %s", async (platform, expected, blocksCapture, blocksBoot, tray) => {

@@ -100,7 +100,9 @@ export const makePermissionPort = (deps: PermissionPortDeps): PermissionPort => 
     switch (descriptorFor(kind, platform).source) {
       case "media-access": {
         const status = fromMediaAccessStatus(os.microphoneStatus())
-        return status === "not_determined" && platform === "darwin" ? bridged[kind] : status
+        if (status !== "not_determined") return status
+        // Windows asks when the microphone is first opened, which Orvo does only if it counts as granted.
+        return platform === "win32" ? "granted" : bridged[kind]
       }
       case "native-permissions":
         return bridged[kind] === "granted" ? "granted" : screenRecording.status()
