@@ -10,6 +10,8 @@ const FAULTS: typeof MACHINE_FAULTS = {
   ...MACHINE_FAULTS,
   // The link that is reported then is that of another room.
   "the link is corrected": () => {},
+  // The unexpected end of a later recording in the window would be taken for the confirmation. No SDK has both faults.
+  "the stop is never confirmed": () => {},
   "the lookup fails": ({ backend }) => backend.fail("resolveDesktopCall", refused(503)),
   "the lookup is slow": ({ backend }) => backend.slow("resolveDesktopCall", 3500),
   "the settings fail": ({ backend }) => backend.fail("getDesktopSettings", refused(null), 2),
@@ -79,7 +81,6 @@ const makeDay = async (dice: (sides: number) => number) => {
   let open: ReadonlyArray<Room> = []
   let windows = 0
   let isTroubled = false
-  let isStopUnconfirmed = false
   /** Which call each window shows. */
   const shown = new Map<string, string>()
 
@@ -187,8 +188,7 @@ const makeDay = async (dice: (sides: number) => number) => {
       closeWindow(room)
     },
     async (room) => {
-      // No SDK leaves both a stop unconfirmed and a call's end unreported.
-      if (isTroubled || isStopUnconfirmed || !recorded().includes(room.windowId)) return
+      if (isTroubled || !recorded().includes(room.windowId)) return
       tell(`${room.name}: the call ends, which the SDK doesn't report`)
       rig.sdk.endCall(`${room.windowId} again`)
       rig.sdk.endCall(room.windowId, { isUnnoticed: true })
@@ -349,7 +349,6 @@ const makeDay = async (dice: (sides: number) => number) => {
       // So that faults are about as frequent as everything else.
       if (dice(3) > 0) return
       isTroubled = true
-      isStopUnconfirmed ||= name === "the stop is never confirmed"
       // Without a link or an event, a second window can't be told from another call. A recorded one isn't looked up.
       const isUnknown = room.choice === "yes" && rig.orchestrator.callBook.newest()?.meeting == null
       if (name === "a second window opens" && room.isTeams && (room.mode === "unplanned" || isUnknown)) return
