@@ -49,7 +49,8 @@ export type DesktopCommand =
   | { readonly do: "paste"; readonly text: string }
   | { readonly do: "close-window" | "focus-window" | "crash-page"; readonly window: number }
   | { readonly do: "move-window"; readonly window: number; readonly x: number; readonly y: number }
-  | { readonly do: "choose"; readonly menu: MenuName; readonly path: ReadonlyArray<number> }
+  /** An item with an id is found by it, because the menu may have changed since the click. */
+  | { readonly do: "choose"; readonly menu: MenuName; readonly path: ReadonlyArray<number>; readonly id?: string }
   | { readonly do: "answer-dialog"; readonly dialog: number; readonly button: number }
   | { readonly do: "press-shortcut"; readonly accelerator: string }
   | { readonly do: "open-link"; readonly url: string }
@@ -203,6 +204,7 @@ export const perform = async (command: DesktopCommand): Promise<void> => {
       return void page.send("Page.crash").catch(() => {}) // The page never responds to this command.
     }
     case "choose":
+      if (command.id) return menuNamed(command.menu)?.getMenuItemById(command.id)?.press()
       return choose(menuNamed(command.menu), command.path)
     case "click-tray":
       return void menus.trays[0]?.emit("click", {})

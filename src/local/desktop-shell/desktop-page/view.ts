@@ -11,6 +11,8 @@ declare global {
 }
 
 const RECONNECT_MS = 1000
+/** A click this soon after a menu has closed by itself was meant for the menu, not for what is below it. */
+const LATE_CLICK_MS = 500
 
 const { setting } = window
 const desktop = document.querySelector<HTMLElement>("#desktop")!
@@ -23,6 +25,7 @@ let state = setting.state
 /** Set while the desktop isn't running. */
 let ending: "quit" | "died" | undefined
 let openMenu: { readonly menu: MenuName; readonly path: ReadonlyArray<number>; readonly x: number } | undefined
+let menuReplacedAt = 0
 
 /** Sent one request at a time, so that clicks and keys arrive in order. */
 let queue: Array<DesktopCommand> = []
@@ -174,6 +177,9 @@ const drawWindow = (described: DescribedDesktop["windows"][number]): HTMLElement
 const menuItems = (menu: MenuName): ReadonlyArray<DescribedMenuItem> =>
   ({ application: state.menu, calls: state.calls.items, tray: state.tray[0]?.items ?? [] })[menu]
 
+/** Labels are left out, because times in them change. */
+const structureOf = (menu: MenuName): string => JSON.stringify(menuItems(menu), ["id", "items"])
+
 /** Fonts on a minimal Linux system have no glyphs for stop and pause. */
 const withCommonGlyphs = (label: string): string => label.replace("⏹", "■").replace("⏸", "❚❚")
 
@@ -195,7 +201,7 @@ const drawMenu = ({ menu, path, x }: NonNullable<typeof openMenu>): HTMLElement 
       if (item.items.length > 0) openMenu = { menu, path: [...path, index], x }
       else {
         openMenu = undefined
-        void send({ do: "choose", menu, path: [...path, index] })
+        void send({ do: "choose", menu, path: [...path, index], id: item.id })
       }
       draw()
     }
@@ -305,7 +311,7 @@ const listen = () => {
   let move: MouseEvent | undefined
 
   const press = (type: "mousePressed" | "mouseReleased") => (event: MouseEvent) => {
-    if (isOurs(event)) return
+    if (isOurs(event) || Date.now() < menuReplacedAt + LATE_CLICK_MS) return
     event.preventDefault()
     desktop.focus()
     const { close, move: title } = (event.target as HTMLElement).dataset
@@ -391,7 +397,13 @@ const follow = () => {
     draw()
   })
   events.addEventListener("state", (event) => {
+    const before = openMenu && structureOf(openMenu.menu)
     state = JSON.parse(event.data) as DescribedDesktop
+    // As on a Mac. Otherwise another item could move under the pointer.
+    if (openMenu && structureOf(openMenu.menu) !== before) {
+      openMenu = undefined
+      menuReplacedAt = Date.now()
+    }
     ending = undefined
     draw()
   })
