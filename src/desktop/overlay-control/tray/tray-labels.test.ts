@@ -12,6 +12,8 @@ it.each([
   ["exactly the budget", "abcd", "abcd"],
   ["Japanese", "週次定例会議", "週次定例…"],
   ["Hindi", "की".repeat(5), `${"की".repeat(4)}…`],
+  ["Hebrew", "פגישה", "\u2068פגיש…\u2069"],
+  ["English and Arabic", "Q1 مع", "\u2068Q1 م…\u2069"],
   ["emoji within the budget", `${FAMILY}🇫🇷${FAMILY}🇫🇷`, `${FAMILY}🇫🇷${FAMILY}🇫🇷`],
   ["emoji over the budget", FAMILY.repeat(5), `${FAMILY.repeat(4)}…`],
 ])("truncates to four characters a title of %s", (_name, title, expected) => {

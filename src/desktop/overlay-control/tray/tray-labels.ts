@@ -22,8 +22,11 @@ const truncateGraphemes = (text: string, budget: number): string => {
   return text
 }
 
-export const displayTitle = (title: string | null, budget: number): string =>
-  truncateGraphemes(stripControlCharacters(title ?? "").trim() || MEETING_TITLE_FALLBACK, budget)
+/** A right-to-left title is isolated, because it would reorder the times beside it. */
+export const displayTitle = (title: string | null, budget: number): string => {
+  const shown = truncateGraphemes(stripControlCharacters(title ?? "").trim() || MEETING_TITLE_FALLBACK, budget)
+  return /[\p{Script=Hebrew}\p{Script=Arabic}]/u.test(shown) ? `\u2068${shown}\u2069` : shown
+}
 
 const menuTitle = (title: string | null): string => displayTitle(title, IN_PROGRESS_TITLE_BUDGET)
 
