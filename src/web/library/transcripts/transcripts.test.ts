@@ -62,7 +62,7 @@ test.for([
 test("a segment shows the time of day only when the session's start is known", () => {
   const start = new Date(2026, 2, 4, 9, 30).toISOString()
   expect(segmentTimeLabel({ startTime: 90 }, start)).toEqual({
-    primary: expect.stringMatching(/^09.31/),
+    primary: new Date(2026, 2, 4, 9, 31).toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" }),
     title: "01:30 in",
   })
   for (const unknown of [null, "soon"])

@@ -113,7 +113,10 @@ test.each([
 test.each([
   ["2026-03-10T00:10", "Today"],
   ["2026-03-11T23:50", "Tomorrow"],
-  ["2026-03-12T00:10", "Thursday, March 12"],
+  [
+    "2026-03-12T00:10",
+    new Date("2026-03-12T00:10").toLocaleDateString([], { weekday: "long", month: "long", day: "numeric" }),
+  ],
 ])("a call at %s is %s", (start, label) => {
   expect(bookingDayLabel(new Date(start), new Date("2026-03-10T12:00"))).toBe(label)
 })
