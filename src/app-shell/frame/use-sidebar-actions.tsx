@@ -1,7 +1,6 @@
 import { useNavigate } from "@tanstack/react-router"
 import { useMemo } from "react"
-import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
-import { useFeatureFlag } from "#web/base/flags/use-feature-flag.ts"
+import { useAutomationsEnabled } from "#web/automations/automations-switch.ts"
 import { logRejection } from "#web/base/log-rejection.ts"
 import { useSettingsModalActions } from "#web/settings/settings-modal-state.ts"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
@@ -14,7 +13,7 @@ export const useSidebarActions = ({ onDeleteThread, onHelp, onLogout }: Given): 
   const navigate = useNavigate()
   const rename = useRenameThread()
   const { openSettings } = useSettingsModalActions()
-  const hasAutomations = useFeatureFlag(FEATURE_FLAGS.ENABLE_AUTOMATIONS)
+  const hasAutomations = useAutomationsEnabled()
 
   return useMemo(() => {
     const goTo = (page: ListPage) => () => logRejection(navigate({ to: `/${page}` }))
