@@ -27,7 +27,7 @@ export const TranscriptCardSkeleton = () => (
 )
 
 export const TranscriptCardLines = ({ entries }: { readonly entries: ReadonlyArray<TranscriptCardEntry> }) => (
-  <div>
+  <div className="*:first:pt-0">
     {entries.map(({ id, speaker, startTimeMs, text }, index) => (
       <SpeakerLine
         key={id}

@@ -19,7 +19,7 @@ const TEXT = "type-helper wrap-break-word whitespace-pre-wrap"
 export const SpeakerLine = ({ speaker, continues, time, text, className, style }: SpeakerLineProps) => {
   if (speaker === null) {
     return (
-      <p className={cn(TEXT, "pt-3 pl-9 text-muted-foreground italic first:pt-0", className)} style={style}>
+      <p className={cn(TEXT, "pt-3 pl-9 text-muted-foreground italic", className)} style={style}>
         {text} · <span title={time.title}>{time.primary}</span>
       </p>
     )
@@ -32,7 +32,7 @@ export const SpeakerLine = ({ speaker, continues, time, text, className, style }
     )
   }
   return (
-    <div className={cn("flex gap-3 pt-3 first:pt-0", className)} style={style}>
+    <div className={cn("flex gap-3 pt-3", className)} style={style}>
       <InitialsAvatar name={speaker} size="sm" />
       <div className="min-w-0 flex-1">
         <div className="flex items-baseline gap-2">
