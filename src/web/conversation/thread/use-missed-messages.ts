@@ -13,8 +13,8 @@ interface Options {
 }
 
 /**
- * Reads the thread again for a message that only the user's event stream has told of. The thread's own stream stays
- * closed once it has dropped, so an open thread would never show what the assistant posts after a call.
+ * Reads the thread again for a message that only the user's event stream has told of. While the thread's own stream
+ * reconnects, an open thread would show late what the assistant posts after a call.
  */
 export const useMissedMessages = ({ isGenerating, messages, onRefreshMessages, threadId }: Options): void => {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

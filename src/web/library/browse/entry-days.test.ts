@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { dayHeading, groupEntriesByDay, lastActionLabel } from "./entry-days.ts"
 
 const local = (time: string) => new Date(time)
@@ -10,7 +10,9 @@ test.for([
   ["2026-03-03T22:00", "shared", "Yesterday", "Shared Yesterday"],
   ["2026-03-02T23:59", "viewed", "Mon, Mar 2", "Mar 2"],
   ["2025-12-30T12:00", "viewed", "Tue, Dec 30, 2025", "Dec 30, 2025"],
-] as const)("at 00:20 on March 4, %s", ([time, action, heading, label]) => {
+] as const)("at 00:20 on March 4, after a flight to the east, %s", ([time, action, heading, label]) => {
+  vi.stubEnv("TZ", "Pacific/Auckland")
+  onTestFinished(() => void vi.unstubAllEnvs())
   const now = local("2026-03-04T00:20")
   expect([dayHeading(local(time), now), lastActionLabel(action, local(time), now)]).toEqual([heading, label])
 })

@@ -1,4 +1,5 @@
 import type { EntryLastAction, LibraryEntry } from "#web/api/library/library-entry.ts"
+import { localTimeFormatter } from "#web/base/local-time-formatter.ts"
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
@@ -18,9 +19,9 @@ const daysBetween = (time: Date, now: Date): number => Math.round((midnightOf(no
 
 /** The formatters are made once: making one costs more than drawing a row. */
 const dateFormat = (options: Intl.DateTimeFormatOptions) => {
-  const thisYear = new Intl.DateTimeFormat("en-US", options)
-  const earlier = new Intl.DateTimeFormat("en-US", { ...options, year: "numeric" })
-  return (time: Date, now: Date) => (time.getFullYear() < now.getFullYear() ? earlier : thisYear).format(time)
+  const thisYear = localTimeFormatter("en-US", options)
+  const earlier = localTimeFormatter("en-US", { ...options, year: "numeric" })
+  return (time: Date, now: Date) => (time.getFullYear() < now.getFullYear() ? earlier : thisYear)(time)
 }
 const formatDate = dateFormat({ month: "short", day: "numeric" })
 const formatDay = dateFormat({ weekday: "short", month: "short", day: "numeric" })

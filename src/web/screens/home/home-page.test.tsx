@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen } from "@testing-library/react"
 import { AsyncResult } from "effect/reactivity"
-import { expect, onTestFinished, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { MARA } from "#local/backend/world.ts"
 import { recordAnalytics } from "#testing/analytics.ts"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
@@ -9,6 +9,7 @@ import { installMainProcess } from "#testing/main-process.ts"
 import { recordConsole } from "#testing/page.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { stopClock, until } from "#testing/time.ts"
+import { CLOCK_TICK_MS } from "#web/api/hooks/use-clock.ts"
 import { READ_RETRY } from "#web/api/hooks/use-query.ts"
 import "#web/conversation/composer/message-composer.tsx"
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
@@ -114,6 +115,19 @@ test("without the count nothing more is unlocked until it has been read again, a
   expect(heading(1)).toBe("Hello, Mara. Let's get you ready for that call.")
   await advance(READ_RETRY.firstMs)
   await until(() => lockedPrompts().length === 0 && composer())
+})
+
+test("the greeting of a page that stayed open overnight follows the time of day", async () => {
+  const pickFirst = vi.spyOn(Math, "random").mockReturnValue(0)
+  onTestFinished(() => pickFirst.mockRestore())
+  const backend = await withCalls(0)
+  const advance = stopClock()
+  vi.setSystemTime(new Date().setHours(18))
+  await renderApp(desktopHome, { backend, flags: { enable_conversational_onboarding: true } })
+  await until(() => heading(1) === "Good evening, Mara.")
+  vi.setSystemTime(new Date().setHours(24 + 9))
+  await advance(CLOCK_TICK_MS)
+  expect(heading(1)).toBe("Good morning, Mara.")
 })
 
 test("a browser's home asks for no count, and its first prompt invokes the skill", async () => {

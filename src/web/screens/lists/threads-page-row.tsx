@@ -2,9 +2,9 @@ import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET, ROW_END_CLASSES, ROW_END_MENU_CLASSES } from "#design-system/styles/shared-classes.ts"
-import { formatTimeAgo } from "#web/account/time-ago.ts"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
+import { TimeAgo } from "#web/threads/time-ago.tsx"
 
 interface Props {
   readonly thread: ThreadWire
@@ -29,7 +29,7 @@ export const ThreadsPageRow = ({ thread, onClick, ...menu }: Props) => (
         {thread.title}
       </span>
       <span className={cn("type-helper text-muted-foreground tabular-nums", ROW_END_CLASSES)}>
-        {formatTimeAgo(thread.lastMessageAt ?? thread.updatedAt)}
+        <TimeAgo time={thread.lastMessageAt ?? thread.updatedAt} />
       </span>
     </button>
     <ThreadActionsMenu

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { act, fireEvent, screen, waitFor } from "@testing-library/react"
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
+import { stopClock, until } from "#testing/time.ts"
+import { CLOCK_TICK_MS } from "#web/api/hooks/use-clock.ts"
 import { DeleteThreadProvider } from "#web/threads/actions/delete-thread-provider.tsx"
 import { threadEventLog, withEvent } from "#web/threads/events/thread-event-log.ts"
 import { ThreadsPage } from "./threads-page.tsx"
@@ -47,4 +49,14 @@ test("a thread shows the title that the assistant gives it while the page is ope
   const event = { type: "thread_titled", threadId: thread.id, title: thread.title } as const
   act(() => registry.update(threadEventLog, (log) => withEvent(log, event)))
   expect(await screen.findByText("Renewal offer")).toBeTruthy()
+})
+
+test("a page that stayed open overnight shows how old its threads are now", async () => {
+  const advance = stopClock()
+  await renderApp(PAGE)
+  await until(() => screen.queryByText("5m ago"))
+  const age = screen.getByText("5m ago")
+  vi.setSystemTime(Date.now() + 15 * 3_600_000)
+  await advance(CLOCK_TICK_MS)
+  expect(age.textContent).toBe("15h ago")
 })

@@ -12,8 +12,8 @@ import {
 } from "#design-system/menus/dropdown-menu.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
-import { formatTimeAgo } from "#web/account/time-ago.ts"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
+import { TimeAgo } from "../time-ago.tsx"
 
 interface WorkspaceCardProps {
   readonly workspace: WorkspaceWire
@@ -38,7 +38,7 @@ export const WorkspaceCard = ({ workspace, onSelect, onRename, onDelete }: Works
           {name}
         </p>
         <p id={detailsId} className="truncate type-helper text-muted-foreground">
-          {threadCount} {threadCount === 1 ? "thread" : "threads"} · Last active {formatTimeAgo(lastActivityAt)}
+          {threadCount} {threadCount === 1 ? "thread" : "threads"} · Last active <TimeAgo time={lastActivityAt} />
         </p>
       </div>
       <button

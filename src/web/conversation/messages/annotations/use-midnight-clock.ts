@@ -1,12 +1,8 @@
 import { useAtomValue } from "@effect/atom-react"
 import { Atom } from "effect/reactivity"
+import { clockAtom } from "#web/api/hooks/use-clock.ts"
 
-const midnightClockAtom = Atom.make((get) => {
-  const now = new Date()
-  const timer = setTimeout(() => get.refreshSelf(), new Date(now).setHours(24, 0, 0, 0) - now.getTime())
-  get.addFinalizer(() => clearTimeout(timer))
-  return now
-})
+const midnightAtom = Atom.map(clockAtom, (now) => new Date(now).setHours(0, 0, 0, 0))
 
-/** A time of the current day, renewed at local midnight. */
-export const useMidnightClock = (): Date => useAtomValue(midnightClockAtom)
+/** The start of the current day. */
+export const useMidnightClock = (): Date => new Date(useAtomValue(midnightAtom))
