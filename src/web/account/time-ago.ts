@@ -1,3 +1,5 @@
+import { useClock } from "#web/api/hooks/use-clock.ts"
+
 const MINUTE = 60
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
@@ -18,3 +20,6 @@ export const formatTimeAgo = (time: string | Date, now = Date.now()): string => 
   const unit = UNITS.find(([length]) => seconds >= length)
   return unit ? `${Math.floor(seconds / unit[0])}${unit[1]} ago` : "just now"
 }
+
+/** A component of its own, so that the clock renders only this text again and not the row around it. */
+export const TimeAgo = ({ time }: { readonly time: string | Date }) => formatTimeAgo(time, useClock().getTime())

@@ -101,7 +101,7 @@ export const makePermissionPort = (deps: PermissionPortDeps): PermissionPort => 
       case "media-access": {
         const status = fromMediaAccessStatus(os.microphoneStatus())
         if (status !== "not_determined") return status
-        // Windows asks when the microphone is first opened, which Orvo does only if it counts as granted.
+        // Windows may ask when the microphone is first opened, which Orvo does only if it counts as granted.
         return platform === "win32" ? "granted" : bridged[kind]
       }
       case "native-permissions":

@@ -4,7 +4,6 @@ import { TruncatedText } from "#design-system/content/truncated-text.tsx"
 import { Input } from "#design-system/fields/input.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { DropdownMenuItem } from "#design-system/menus/dropdown-menu.tsx"
-import { formatTimeAgo } from "#web/account/time-ago.ts"
 import type { ConnectorDocument, ConnectorRef } from "#web/api/context/connector-document.ts"
 import { useDebouncedValue } from "#web/base/use-debounced-value.ts"
 import { RowTime } from "../lists/action-row.tsx"
@@ -71,7 +70,7 @@ const Documents = (props: PickerProps & { readonly search: string; readonly onRe
       {documents.map((document) => (
         <DropdownMenuItem key={`${document.provider}:${document.externalId}`} onSelect={() => onSelect(document)}>
           <TruncatedText text={document.title} className="flex-1" />
-          {document.modifiedAt && <RowTime>{formatTimeAgo(document.modifiedAt)}</RowTime>}
+          {document.modifiedAt && <RowTime time={document.modifiedAt} />}
         </DropdownMenuItem>
       ))}
     </Choices>

@@ -1,5 +1,4 @@
 import { TruncatedText } from "#design-system/content/truncated-text.tsx"
-import { formatTimeAgo } from "#web/account/time-ago.ts"
 import { encodeLibraryEntryRef } from "#web/api/library/entry-ref-key.ts"
 import type { AttachedEntry } from "#web/api/library/library-entry.ts"
 import { RemovedArtifactNotice } from "../cards/removed-artifact-notice.tsx"
@@ -19,7 +18,7 @@ export const AttachedEntryRow = ({ attached, onOpen }: AttachedEntryRowProps) =>
   <ActionRow onOpen={() => onOpen(attached)} menu={<LibraryEntryMenu entry={attached.entry} surface="rail" />}>
     <DisplayTypeIcon displayType={attached.entry.displayType} className="text-muted-foreground" />
     <TruncatedText text={attached.entry.name} className="flex-1 type-nav leading-5" />
-    <RowTime>{formatTimeAgo(attached.attachedAt)}</RowTime>
+    <RowTime time={attached.attachedAt} />
   </ActionRow>
 )
 

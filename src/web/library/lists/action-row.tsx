@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactNode } from "react"
 import { cn } from "#design-system/styles/cn.ts"
 import { ROW_ACTION_SLOT_CLASSES } from "#design-system/styles/shared-classes.ts"
+import { TimeAgo } from "#web/account/time-ago.ts"
 
 /** The ring goes around the whole row, although its button ends before the menu's. */
 const ROW = "group/row flex min-h-8 items-center rounded pr-1 ring-ring ring-inset has-[>button:focus-visible]:ring-2"
@@ -64,6 +65,8 @@ export const ActionRow = ({
   </div>
 )
 
-export const RowTime = ({ children }: { readonly children: string }) => (
-  <span className="shrink-0 type-micro text-muted-foreground tabular-nums">{children}</span>
+export const RowTime = ({ time }: { readonly time: string | Date }) => (
+  <span className="shrink-0 type-micro text-muted-foreground tabular-nums">
+    <TimeAgo time={time} />
+  </span>
 )

@@ -3,7 +3,6 @@ import { DeleteMenuItem } from "#design-system/menus/delete-menu-item.tsx"
 import { TruncatedText } from "#design-system/content/truncated-text.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
-import { formatTimeAgo } from "#web/account/time-ago.ts"
 import type { ArtifactListItem } from "#web/api/artifacts/artifact.ts"
 import { CONTENT_KIND_LABELS, sourceDisplayLabel } from "#web/base/source-labels.ts"
 import { ActionsMenu, RenameItem } from "../artifacts/actions-menu.tsx"
@@ -70,7 +69,7 @@ export const ArtifactRow = (props: ArtifactRowProps) => {
           <TruncatedText text={name} className="type-nav leading-5" />
           {secondLine && <TruncatedText text={secondLine} side="bottom" className="type-micro text-muted-foreground" />}
         </span>
-        <RowTime>{formatTimeAgo(artifact.createdAt)}</RowTime>
+        <RowTime time={artifact.createdAt} />
       </ActionRow>
       <ArtifactDialogs
         open={dialog}

@@ -2,9 +2,9 @@ import { Button } from "#design-system/controls/button.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING_INSET, ROW_END_CLASSES, ROW_END_MENU_CLASSES } from "#design-system/styles/shared-classes.ts"
+import { TimeAgo } from "#web/account/time-ago.ts"
 import type { ThreadWire } from "#web/api/threads/thread.ts"
 import { ThreadActionsMenu } from "#web/threads/actions/thread-actions-menu.tsx"
-import { TimeAgo } from "#web/threads/time-ago.tsx"
 
 interface Props {
   readonly thread: ThreadWire

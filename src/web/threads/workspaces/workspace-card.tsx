@@ -12,8 +12,8 @@ import {
 } from "#design-system/menus/dropdown-menu.tsx"
 import { cn } from "#design-system/styles/cn.ts"
 import { FOCUS_RING } from "#design-system/styles/shared-classes.ts"
+import { TimeAgo } from "#web/account/time-ago.ts"
 import type { WorkspaceWire } from "#web/api/workspaces/workspace.ts"
-import { TimeAgo } from "../time-ago.tsx"
 
 interface WorkspaceCardProps {
   readonly workspace: WorkspaceWire
