@@ -6,6 +6,7 @@ import { type Flags, FlagsContext } from "#web/base/flags/use-feature-flag.ts"
 import { useSidebarActions } from "./use-sidebar-actions.tsx"
 
 const LOADING: Flags = { variation: (_key, fallback) => fallback, isLoading: true, isOverdue: false }
+const OVERDUE: Flags = { ...LOADING, isOverdue: true }
 const loadedAs = (value: boolean): Flags => ({ variation: () => value, isLoading: false, isOverdue: false })
 
 const Destination = () => {
@@ -13,7 +14,7 @@ const Destination = () => {
   return onAutomationsListClick ? "Automations" : "none"
 }
 
-test("while the flags load, the sidebar lists the automations as at the last visit", async () => {
+test("until the flags have loaded, the sidebar lists the automations as at the last visit", async () => {
   configurePage({ HARNESS_FF_CLIENT_SDK_KEY: "key" })
   const visit = async (flags: Flags) => {
     const { container, unmount } = await renderPage(
@@ -26,6 +27,7 @@ test("while the flags load, the sidebar lists the automations as at the last vis
     return shown
   }
   const shown: Array<string> = []
-  for (const flags of [LOADING, loadedAs(true), LOADING, loadedAs(false), LOADING]) shown.push(await visit(flags))
-  expect(shown).toEqual(["none", "Automations", "Automations", "none", "none"])
+  const visits = [LOADING, loadedAs(true), OVERDUE, LOADING, loadedAs(false), OVERDUE]
+  for (const flags of visits) shown.push(await visit(flags))
+  expect(shown).toEqual(["none", "Automations", "Automations", "Automations", "none", "none"])
 })
