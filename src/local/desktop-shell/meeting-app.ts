@@ -13,7 +13,8 @@ let lastWindow = 0
 export const callBehind = (url: string): CallScript | undefined => {
   const platform = PLATFORM_BY_HOST[URL.parse(url)?.hostname ?? ""]
   const title = url === TEAMS_MEETING.meetingLink ? TEAMS_MEETING.title : "Meeting"
-  return platform && { ...conversationAt(url), window: { id: `window-joined-${++lastWindow}`, title, url, platform } }
+  const window = platform && { id: `window-joined-${++lastWindow}`, title, url, platform }
+  return window && { ...conversationAt(url), window, joinScreenMs: platform === "teams" ? 5000 : 0 }
 }
 
 /** Ends the current call before the new one starts, because a user can be in only one. */

@@ -19,9 +19,11 @@ export interface CallScript {
   }
   readonly steps: ReadonlyArray<CallStep>
   readonly endsAt: number
+  /** How long the user is on the join screen before, as in Teams. */
+  readonly joinScreenMs?: number
 }
 
-type Conversation = Omit<CallScript, "window">
+type Conversation = Pick<CallScript, "endsAt" | "steps">
 
 export const MARA: Speaker = { id: 1, name: "Mara Whitlock", email: "mara@halvorn.example", isHost: true }
 const ADA: Speaker = { id: 2, name: "Ada Vessim", email: "ada@vessim.example", isHost: false }

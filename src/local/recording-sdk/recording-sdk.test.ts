@@ -69,13 +69,19 @@ test("the Ostrel meeting's call is between the signed-in user and Ostrel's guest
   expect(present).toEqual(["sunniva@halvorn.example", "ben@ostrel.example"])
 })
 
-test("a Teams call is reported without its link", async () => {
-  const { control, module } = await setUp()
+test("a Teams call is reported without its link, and with its name once the user has joined", async () => {
+  const { clock, control, module } = await setUp()
   const windows: Array<unknown> = []
-  module.addEventListener("meeting-detected", (payload) => windows.push((payload as { window: unknown }).window))
-  const window = { id: "w2", title: "Pilot", url: "https://teams.microsoft.com/meet/1" }
-  control.startCall({ ...SHORT_CALL, window: { ...window, platform: "teams" } })
-  expect(windows).toEqual([{ ...window, platform: "teams", url: null }])
+  for (const type of ["meeting-detected", "meeting-updated"]) {
+    module.addEventListener(type, (payload) => windows.push((payload as { window: unknown }).window))
+  }
+  const window = { id: "w2", title: "Pilot", url: "https://teams.microsoft.com/meet/1", platform: "teams" } as const
+  control.startCall({ ...SHORT_CALL, window, joinScreenMs: 5000 })
+  await clock.advance(5000)
+  expect(windows).toEqual([
+    { ...window, url: null, title: "Meeting join" },
+    { ...window, url: null },
+  ])
 })
 
 test("a line that is interrupted by a stop is finished before the stop is confirmed", async () => {

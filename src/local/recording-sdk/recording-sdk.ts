@@ -234,9 +234,13 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     if (running && !isUnnoticed) emit("meeting-closed", { window: { id: windowId } })
   }
 
-  /** For calls in the Teams app, the SDK finds no link. */
-  const announce = ({ script: { window } }: Call) =>
-    emit("meeting-detected", { window: window.platform === "teams" ? { ...window, url: null } : window })
+  /** For calls in the Teams app, the SDK finds no link. The join screen isn't named after the meeting. */
+  const announce = ({ cancel, script, startedAt }: Call) => {
+    const window = script.window.platform === "teams" ? { ...script.window, url: null } : script.window
+    const msUntilJoined = startedAt - now()
+    emit("meeting-detected", { window: msUntilJoined > 0 ? { ...window, title: "Meeting join" } : window })
+    if (msUntilJoined > 0) cancel.push(schedule(() => emit("meeting-updated", { window }), msUntilJoined))
+  }
 
   const tellPermission = (permission: string) => {
     if (running) emit("permission-status", { permission, status: permissions.get(permission) })
@@ -293,11 +297,12 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     control: {
       /** Starts a call on this machine. */
       startCall: (script: CallScript = PILOT_REVIEW): void => {
+        const { endsAt, joinScreenMs = 0 } = script
         const { id } = script.window
-        const call: Call = { script, startedAt: now(), cancel: [] }
+        const call: Call = { script, startedAt: now() + joinScreenMs, cancel: [] }
         calls.set(id, call)
         changed()
-        call.cancel.push(schedule(() => endCall(id), script.endsAt))
+        call.cancel.push(schedule(() => endCall(id), joinScreenMs + endsAt))
         if (running) announce(call)
       },
       endCall,
