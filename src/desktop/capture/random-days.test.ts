@@ -28,7 +28,7 @@ const UNTIL_FORGOTTEN_MS = 60_000
 interface Room {
   readonly name: string
   readonly link: string
-  /** The Teams app reports no links. */
+  /** Its link is never reported. */
   readonly isTeams: boolean
   /** Of the call that goes on there, or was there last. */
   windowId: string

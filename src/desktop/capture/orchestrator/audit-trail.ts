@@ -2,7 +2,7 @@ import type { ChatNoticeOutcome, ConsentAction, ConsentSource } from "#contract/
 import type { ChatInjectionFailureReason } from "#contract/capture/capture-errors.ts"
 import { uuidV7 } from "../../common/uuid-v7.ts"
 import { DISCLOSURE_TEXT_VERSION, RECORDING_CONSENT_MESSAGE_VERSION } from "../consent/disclosure-texts.ts"
-import type { DetectedPlatform } from "./call-platform.ts"
+import type { DetectedPlatform } from "../sdk/call-platform.ts"
 import type { OrchestratorDeps } from "./collaborators.ts"
 import type { OrchestratorState } from "./orchestrator-state.ts"
 

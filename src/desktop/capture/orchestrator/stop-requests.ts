@@ -94,8 +94,12 @@ export const makeStopRequests = (
       if ((state.recording || state.interruption !== null) && deps.isRecordingEnabled()) {
         // The recording may just be passing from one call to the other.
         const recorded = state.slotCallKey ?? state.interruption?.callKey ?? null
-        for (const key of new Set([recorded, callBook.newest()?.key, callBook.open()?.key])) {
-          if (key == null) continue
+        // Who is just joining a planned meeting means the call before.
+        const joined = [callBook.newest(), callBook.open()].flatMap((call) =>
+          call === null || callBook.msUntilNameIsMissing(call) > 0 ? [] : call.key,
+        )
+        for (const key of new Set([recorded, ...joined])) {
+          if (key === null) continue
           if (key === state.askedAboutKey) callBook.noteDoubt(key)
           else callBook.refuse(key, "stop")
         }

@@ -1,4 +1,4 @@
-import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
+import type { CallWindow } from "./recall-meeting-detector.ts"
 
 export type DetectedPlatform = "zoom" | "google_meet" | "teams" | "unknown"
 
