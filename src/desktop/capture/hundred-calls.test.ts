@@ -263,15 +263,17 @@ test(`a hundred calls in a row lose nothing silently, mix up no users and leave 
     healMachine(computer.rig)
     await advance(180_000)
     rearmRecordingRuntime()
-    // What was started by hand before a call goes on after one that has only rung.
-    if (computer.rig.orchestrator.callBook.withoutCall() !== null) await strike("the user stops")
+    // What was started by hand before a call goes on after one that has only rung. Nobody has reported the end of a call
+    // that was paused when the sidecar crashed.
+    const isStillShown = traces().capture === "paused" || computer.rig.orchestrator.callBook.withoutCall() !== null
+    if (isStillShown) await strike("the user stops")
     await advance(10_000)
     expect({ ...traces(), activeSessions: [] }).toEqual(AT_REST)
 
     // Delivers what waits for each user: their calls and audits at a sign-in, a crash marker at the next launch.
     for (const user of USERS) {
       await computer.rig.signIn(user)
-      // Nobody has reported the end of a call that was paused when the sidecar crashed.
+      // Such a pause is shown again to its user.
       if (computer.rig.traces().capture === "paused") await strike("the user stops")
       await computer.rig.advance(60_000)
     }

@@ -84,10 +84,10 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const unownedWindows = new Set<string>()
   let active: Recording | null = null
   let lastRecordingEndedAtMs: number | null = null
-  /** Of the last recording that has begun. */
+  /** Of all recordings that have begun. */
+  const recordedWindows = new Set<string>()
+  /** Of the last recording that has begun or is about to. */
   let latestWindowId: string | null = null
-  /** Of the recording before that, or before the one that is about to begin. Null if it is the same. */
-  let earlierWindowId: string | null = null
 
   const untilConfirmed = <A>(
     request: Effect.Effect<void, CaptureError>,
@@ -146,7 +146,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
     unownedWindows.delete(windowId)
     active = pending.recording
     latestWindowId = windowId
-    if (earlierWindowId === windowId) earlierWindowId = null
+    recordedWindows.add(windowId)
     // A refused stop gets no confirmation. If its entry were kept, the end of this recording would be taken for that.
     if (solicitedStops.get(windowId)?.refused) solicitedStops.delete(windowId)
     deps.onConfirmed(recordingId)
@@ -201,7 +201,7 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   const start = Effect.fnUntraced(function* (
     meetingContext: MeetingContext | null,
   ): Effect.fn.Return<CaptureSession, CaptureError> {
-    earlierWindowId = latestWindowId === activeWindow.get() ? null : latestWindowId
+    latestWindowId = activeWindow.get()
     const msSincePreviousRecordingEnded =
       lastRecordingEndedAtMs === null ? null : Math.max(0, Math.floor(monotonicNowMs() - lastRecordingEndedAtMs))
     const failure = (
@@ -289,8 +289,8 @@ export const makeRecordingLifecycle = (deps: RecordingLifecycleDeps) => {
   return {
     start,
     stop,
-    /** Whether an event of this window comes late, from the recording before the one that runs or is about to begin. */
-    isOfEarlierRecording: (windowId: string): boolean => windowId === earlierWindowId,
+    /** Whether an event of this window comes late, from a recording before the one that runs or is about to begin. */
+    isOfEarlierRecording: (windowId: string): boolean => windowId !== latestWindowId && recordedWindows.has(windowId),
     endForRuntimeExit: (): void => {
       solicitedStops.clear()
       unownedWindows.clear()
