@@ -239,7 +239,10 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
     const window = script.window.platform === "teams" ? { ...script.window, url: null } : script.window
     const msUntilJoined = startedAt - now()
     emit("meeting-detected", { window: msUntilJoined > 0 ? { ...window, title: "Meeting join" } : window })
-    if (msUntilJoined > 0) cancel.push(schedule(() => emit("meeting-updated", { window }), msUntilJoined))
+    const nameWindow = () => {
+      if (running) emit("meeting-updated", { window })
+    }
+    if (msUntilJoined > 0) cancel.push(schedule(nameWindow, msUntilJoined))
   }
 
   const tellPermission = (permission: string) => {
