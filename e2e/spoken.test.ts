@@ -56,7 +56,7 @@ test("a failure is read out once, and so is the reply to another try", async ({ 
   ])
 })
 
-test("during a call, a new suggestion is read out once, and neither those from before nor their ages", async ({
+test("during a call, a new suggestion is read out once, but not the earlier ones or their changing ages", async ({
   orvo,
 }) => {
   const { setFlag, world } = orvo.backend

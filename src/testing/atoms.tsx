@@ -5,7 +5,7 @@ import { onTestFinished } from "vitest"
 import { resetForceUpgrade } from "#web/api/client/force-upgrade.ts"
 import { currentUserSession, setCurrentUserSession } from "#web/base/auth/user-session.ts"
 
-/** Ends the running test's unfinished work with it, such as a poll, as a sign-out does in the app. */
+/** Returns a function that stops the test's unfinished work, such as a poll, as a sign-out does in the app. */
 const beginTestSession = (): (() => void) => {
   const session = currentUserSession()
   let isOver = false

@@ -13,7 +13,7 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { useNewThreadEvents } from "#web/threads/events/use-new-thread-events.ts"
 import type { PinnedItemRow } from "../sidebar/sidebar-nav-model.ts"
 
-/** Keeps automations up to date. Sends their deletions when the time to undo them, the page or the session ends. */
+/** Keeps automations up to date. Sends a deletion once it can't be undone, the page closes or the user signs out. */
 export const AutomationsLiveSync = () => {
   const forward = useForwardUserEvents()
   useNewThreadEvents((events) => forward(events.filter((event) => event.type !== "thread_started")))

@@ -6,7 +6,7 @@ const RESTORE_MS = 2000
 
 const entryOf = ({ state }: ParsedLocation): string | undefined => state.__TSR_key
 
-/** A page that scrolls below a header of its own marks the element that does. */
+/** A page that scrolls inside itself marks the element that does. */
 const scrollerIn = (frame: HTMLElement): HTMLElement =>
   frame.querySelector<HTMLElement>("[data-page-scroller]") ?? frame
 

@@ -11,7 +11,7 @@ export const focusPage: CloseAutoFocus = (event, opener) => {
   // The composer takes the focus on every page that has one.
   page?.querySelector<HTMLElement>("[data-layout] textarea")?.focus()
   if (!page || document.activeElement !== document.body) return
-  // Only until it loses the focus: a page that can always have it would take it at every click on its background.
+  // The attribute is removed on blur, or every click on the page's background would focus the page.
   page.tabIndex = -1
   page.focus({ preventScroll: true })
   page.addEventListener("blur", () => page.removeAttribute("tabindex"), { once: true })

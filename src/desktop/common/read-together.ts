@@ -1,6 +1,6 @@
 import { Effect, Fiber } from "effect"
 
-/** Everyone who asks before the request has been sent shares it. A later one is new: a save may have come between. */
+/** Callers share a request until it is sent. Later callers get a new one: a save may have come in between. */
 export const readTogether = <A, E>(read: () => Effect.Effect<A, E>): Effect.Effect<A, E> => {
   let unsent: Fiber.Fiber<A, E> | undefined
   const send = Effect.suspend(() => {

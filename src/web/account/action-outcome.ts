@@ -1,4 +1,4 @@
-/** How an action ended. It is pending when it can't conclude on this page, as an OAuth return of another tab can't. */
+/** How an action ended. "pending": this page can't finish it, such as an OAuth flow that began in another tab. */
 export type ActionOutcome =
   | { readonly _tag: "success" }
   | { readonly _tag: "pending" }

@@ -269,7 +269,7 @@ test("a quit during a recording isn't the user's refusal: the relaunched app rec
   expect(relaunched.sdk.openRecordings()).toEqual(["a"])
 })
 
-test("a call isn't recorded for another user who signs in during it, but again for its own", async () => {
+test("a call isn't recorded while another user is signed in, but is again once its own user is back", async () => {
   const rig = await makePipelineRig()
   await rig.join(call("a", LINK_A, 600), 5000)
   await rig.signIn("idris")

@@ -26,7 +26,7 @@ const beforeNextMeeting = async () => {
   return rig
 }
 
-test("a requested meeting that is joined early, when its room still counts as the one before, is recorded to its end", async () => {
+test("a requested meeting is recorded to its end, although its call first counts as the previous meeting", async () => {
   const rig = await beforeNextMeeting()
   await rig.start(rig.meeting("next", LINK_A), 3000)
   await rig.join(call("a", LINK_A, 900), MINUTE)

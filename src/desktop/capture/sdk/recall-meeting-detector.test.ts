@@ -25,7 +25,7 @@ const setUp = async () => {
   return { ...local, detector, heard, report }
 }
 
-test("the windows are reported oldest first, and what says nothing new isn't", async () => {
+test("the windows are reported oldest first, and not after irrelevant or malformed events", async () => {
   const { detector, heard, report } = await setUp()
   report("detected", { ...A, url: "" })
   report("detected", B)

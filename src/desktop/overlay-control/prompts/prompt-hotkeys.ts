@@ -24,7 +24,7 @@ export interface PromptHotkeysDeps {
   readonly sendToPanel: (payload: PromptHotkeyPayload) => void
   readonly mainWindowIsShown: () => boolean
   readonly sendToMainWindow: (payload: PromptHotkeyPayload) => void
-  /** Has the prompt answered in a toast, like one from the pill. */
+  /** Answers the prompt in a toast, like one from the pill. */
   readonly answerInToast: () => void
   readonly onRegisteredChanged?: (registered: boolean) => void
   readonly runFork: RunFork

@@ -93,7 +93,7 @@ export const makeSessionCallbacks = (deps: SessionCallbackDeps) => {
       deps.callCardListener.setMounted(false, "session_end")
       clearCallIntents()
       deps.assistRegistry.clear()
-      // Its addresses hold what the user has searched for.
+      // The URLs in the history hold what the user has searched for.
       deps.windowManager.forgetHistory()
       calls.current()?.orchestrator.releaseCallIdentity()
     },

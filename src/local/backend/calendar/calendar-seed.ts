@@ -48,7 +48,7 @@ export const MARAS_MEETINGS: ReadonlyArray<NewMeeting> = [
     meetingLink: "https://zoom.us/j/95500011122",
     guests: ["jonas@tindral.example"],
   },
-  // Known only by the id of its series, so that it takes no choice of its own.
+  // Its id is that of its series, so a recording mode for this meeting alone is refused.
   {
     id: "series-forecast",
     seriesId: "series-forecast",

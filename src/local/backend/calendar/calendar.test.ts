@@ -18,7 +18,7 @@ test("a new meeting shows in the calendars and streams of its people alone", asy
   expect(await refusalOf(calendar.getMeetingDetails({ params: { meetingId: hers.id } }))).toBe("MeetingNotFound")
 })
 
-test("the calendar of the service that one signed in with is imported with the simulated call, and keeps the other one out", async () => {
+test("the sign-in service's calendar is imported with the simulated call, and a second one is refused", async () => {
   const { calendar, googleOAuth, microsoftOAuth } = (await connectWeb()).clientOf(SUNNIVA.id)
   expect(await run(googleOAuth.getGoogleOAuthStatus({}))).toMatchObject({ connected: false })
   expect(await refusalOf(microsoftOAuth.importMicrosoftOAuthFromAuth0({}))).toBe("MicrosoftConnectionFailed")

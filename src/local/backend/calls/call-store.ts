@@ -78,7 +78,7 @@ export const makeCallStore = ({ after, now, publish }: StoreDeps, people: Readon
       return session
     },
 
-    /** The first end holds. `inMs` is for a bot, which takes a moment to leave. */
+    /** Does nothing if the call has already ended. `inMs` is for a bot, which takes a moment to leave. */
     end: (call: Call, inMs = 0): void => {
       if (call.endedAt !== null) return
       call.endedAt = now() + inMs

@@ -174,7 +174,7 @@ test("a session accepts nothing from other users, and no transcript after it has
   expect(await refusalOf(api.resumeDesktopSession(id))).toBe("404 RecordingSessionNotFound")
 })
 
-test("a browser hears why a recording ended, and takes it for broken off while its desktop app is silent", async () => {
+test("a browser is told why a recording ended, and that it was dropped while its desktop app is silent", async () => {
   let now = Date.now()
   const { api, backend } = await connectDesktop({ now: () => now })
   const { sessionId, threadId } = await run(api.createDesktopSession({}))

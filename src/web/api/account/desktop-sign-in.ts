@@ -11,7 +11,7 @@ export const MICROSOFT_SIGNIN_UNAVAILABLE_MESSAGE =
 export const SIGNIN_OPTION_UNAVAILABLE_MESSAGE =
   "That sign-in option isn't available right now. Please sign in with Google."
 
-/** The reason for a denied sign-in that selects one of the two messages. */
+/** A sign-in that is denied for this reason shows one of the two messages above. */
 export const PROVIDER_UNAVAILABLE_REASON = "provider_unavailable"
 
 export const isDesktopLoginProvider = Schema.is(DesktopLoginProviderSchema)

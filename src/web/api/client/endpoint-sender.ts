@@ -47,7 +47,7 @@ const nameFailure = (failure: unknown, declared: ReadonlySet<number>): unknown =
     : new ResponseError({ message: `HTTP ${status}`, status, response })
 }
 
-/** Whether the request does the same when it is sent twice. One that names the state it expects would be refused. */
+/** Whether the request can be sent twice. One that names the state it expects would be refused the second time. */
 const isRepeatable = (method: string, payload: unknown): boolean =>
   ["PUT", "PATCH", "DELETE"].includes(method) &&
   !Object.keys(payload as object).some((field) => field.startsWith("expected"))

@@ -58,8 +58,8 @@ export const timeLimit =
     })
 
 /**
- * Repeats a call after each of these delays until there is no connection trouble. A missing token is a defect, but one
- * that couldn't be renewed without a network is such trouble too.
+ * Repeats a call after each of these delays, as long as it fails with connection trouble. A token that couldn't be
+ * renewed without a network is a defect, but counts as such trouble too.
  */
 export const orAgainAfter =
   (...delays: ReadonlyArray<Duration.Input>) =>

@@ -25,7 +25,7 @@ const invalidations = makeListenerSet<ReadonlyArray<ReactivityKey>>()
 /** Reloads every query under one of these keys. One that no view shows is reloaded for its next reader. */
 export const invalidateKeys = (keys: ReactivityKeys): void => invalidations.emit(listKeys(keys))
 
-/** After the click that brings the window forward, which a control would miss that is disabled during a read. */
+/** Lets the click that brings the window forward go first: a control that is disabled during a read would miss it. */
 export const FOCUS_REREAD_DELAY_MS = 300
 
 const onReturnToWindow = (work: () => void): (() => void) => {

@@ -12,10 +12,10 @@ export const repeatEvery = (get: Atom.AtomContext, intervalMs: number, work: () 
   get.addFinalizer(() => clearInterval(timer))
 }
 
-/** The failure after which a query is being read again by itself. */
+/** The failure after which a query is being read again automatically. */
 export const repeatedFailureOf = perQuery(() => Atom.make<unknown>(null))
 
-/** The user hasn't asked for it, so a failure stays on the screen meanwhile, with its button to try again. */
+/** For automatic reads: an earlier failure stays on the screen meanwhile, with its button to try again. */
 export const rereadQuietly = (get: Atom.AtomContext, query: Query<unknown>): void => {
   const result = get.once(query)
   get.set(repeatedFailureOf(query), AsyncResult.isFailure(result) ? result.cause : null)

@@ -31,8 +31,8 @@ const writesOf = Option.liftThrowable((registry: AtomRegistry.AtomRegistry) => r
 const ABANDONED = { ok: false, error: new Error("The session has ended"), isAbandoned: true } as const
 
 /**
- * For the `send` of a write. If only its answer was lost, `findSaved` gives what a fresh read shows in its place. A read
- * that fails tells nothing.
+ * For the `send` of a write. If its answer was lost, `findSaved` looks for the saved value in a fresh read. If it
+ * finds none or fails, the write's error is thrown.
  */
 export const sendOrFind = async <A>(send: () => Promise<A>, findSaved: () => Promise<A | undefined>): Promise<A> => {
   try {

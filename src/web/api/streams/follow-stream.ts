@@ -113,7 +113,7 @@ export const followStream = <Event>(
 
   const mustGiveWay = () => retry && areConnectionsFew() && (document.hidden || retry.givesWay?.())
 
-  /** Gives up the connection or opens it again. Where there is none, it is time to read again. */
+  /** Closes or reopens the connection as needed. While a visible page does without it, the listeners read again. */
   const review = (): void => {
     if (disconnect && !mustGiveWay()) return
     stop()
@@ -135,7 +135,7 @@ export const followStream = <Event>(
         if (!isLive) return
         if (retry?.resetAfterOpenMs !== undefined) timer = setTimeout(() => (attempt = 0), retry.resetAfterOpenMs)
         onOpen?.(isReopen)
-        if (isLive) review() // The stream may have needed a connection only for this.
+        if (isLive) review() // The stream may have needed a connection only until it opened.
       },
       onEvent: (event) => {
         if (!isLive) return

@@ -6,7 +6,7 @@ export type LastEndedRun =
 
 type Summaries = ReadonlyArray<AutomationSummary>
 
-/** Undefined for an automation that isn't listed. A live ending doesn't tell the attempt: only a read does. */
+/** Undefined for an automation that isn't listed. Only a read says which attempt ended; a live event doesn't. */
 export const lastEndedRunOf = (shown: Summaries, read: Summaries, automationId: string): LastEndedRun | undefined => {
   const summaryIn = (summaries: Summaries) => summaries.find(({ automation }) => automation.id === automationId)
   const summary = summaryIn(shown)

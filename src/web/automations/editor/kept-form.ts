@@ -39,7 +39,7 @@ const openForm = () =>
 /** Null once the form has been closed. */
 export const rememberOpenForm = (mode: AutomationFormMode | null): void => void openForm().write(mode)
 
-/** The form with a draft that was open when its page went away, as when the app reloads itself. Its page opens it again. */
+/** The form that was open, with a draft, when its page was left or reloaded. The page then opens it again. */
 export const formLeftOpen = (): AutomationFormMode | null => {
   const mode = openForm().read()
   return mode && storedValue(formStorage(formKey(mode))).read() && mode

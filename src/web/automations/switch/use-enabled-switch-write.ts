@@ -18,7 +18,7 @@ interface Options extends SwitchRead {
   readonly refused: (target: boolean, reason: AutomationValidationReason | null) => void
 }
 
-/** A switch is never optimistic: it stays pending until a read shows its target, or one begun after the write ends. */
+/** Never optimistic: the switch stays pending until the data shows its target, or was read again after the write. */
 export const useEnabledSwitchWrite = ({ enabled, isRefreshing, refresh, refused }: Options) => {
   const [write, setWrite] = useState<{ readonly target: boolean; readonly phase: "writing" | "accepted" } | null>(null)
   const isUnconfirmed = write?.phase === "accepted" && write.target !== enabled

@@ -14,7 +14,7 @@ interface PillActionListener {
 
 const makeBusyRegistry = () => {
   const pillActions = new Map<string, QuickAction>()
-  /** How many by thread: a user who leaves a thread during one may start another on returning. */
+  /** How many actions a thread's views run: a user who leaves the thread during one may start another on returning. */
   const localFlows = new Map<string, number>()
   const countLocalFlow = (threadId: string, change: 1 | -1) =>
     void localFlows.set(threadId, (localFlows.get(threadId) ?? 0) + change)

@@ -31,7 +31,7 @@ export const useLivePrompts = (options: LivePromptsOptions) => {
     resetKey: options.threadId,
   })
 
-  /** `fallback` runs the prompt in the ordinary way, and says whether it did. False when a gap prompt was posted. */
+  /** False when a gap prompt was posted instead. `fallback` runs the prompt in the ordinary way, and says if it did. */
   const runLivePrompt = (
     prompt: { readonly key: string },
     fallback: () => boolean,

@@ -117,7 +117,7 @@ test("a meeting whose recording was stopped goes on in a browser, until a later 
   }
 })
 
-test("a call on the link of a later meeting takes nothing from that", async () => {
+test("a call on the link of a later meeting shows none of that meeting's details", async () => {
   const backend = await connectToLocalBackend()
   const { calendar, calls, threads } = backend.world
   const meetingLink = "https://zoom.us/j/81234567890"

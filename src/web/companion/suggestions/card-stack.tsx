@@ -33,7 +33,7 @@ const passFocusOn = (list: HTMLElement): void => {
   const heir = items.slice(place).find(isStaying) ?? items.slice(0, place).findLast(isStaying) ?? list
   if (!(heir instanceof HTMLElement)) return
   heir.tabIndex = -1
-  // Whoever works by mouse sees no ring appear on another card.
+  // With the mouse, no focus ring appears on another card.
   heir.focus({ preventScroll: true, focusVisible: focused.matches(":focus-visible") })
 }
 

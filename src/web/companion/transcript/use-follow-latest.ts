@@ -24,7 +24,7 @@ export const useFollowLatest = ({ contentRef, isActive, scrollerRef }: Options) 
       scroller.scrollTop = scroller.scrollHeight
       lastTop = scroller.scrollTop
     }
-    // Distance alone would let go whenever a burst of rows outgrows the slack before the jump that follows it.
+    // Only scrolling up ends `following`. By distance alone, a burst of rows taller than the slack would end it too.
     const onScroll = () => {
       const { clientHeight, scrollHeight, scrollTop } = scroller
       if (scrollHeight - scrollTop - clientHeight <= TRANSCRIPT_AUTOSCROLL_SLACK_PX) setFollowing(true)

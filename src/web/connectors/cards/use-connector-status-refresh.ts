@@ -29,7 +29,7 @@ export const useConnectorStatusRefresh = (
   mode: "always" | "unlessFresh",
 ): void => {
   const registry = use(RegistryContext)
-  // Between "called" and "running" the outcome on hand is still that of the read before.
+  // While the stage is "called", `outcome` is still that of the previous read.
   const stage = useRef<"idle" | "called" | "running">("idle")
 
   useEffect(() => {

@@ -36,7 +36,7 @@ export interface ChipActionDeps {
   readonly openDesktopApp: (deepLink: string) => void
 }
 
-/** False when the browser blocks the window. Opened blank first: with "noopener" it would never tell. */
+/** False when the browser blocks the window. Opened blank first: with "noopener", `window.open` always returns null. */
 export const openInNewWindow = (url: string): boolean => {
   const opened = window.open("", "_blank")
   if (!opened) return false

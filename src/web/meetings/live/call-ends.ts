@@ -31,7 +31,7 @@ const toEndRecord = ({ endedAt, startedAt, ...end }: SessionEnd): CallEndRecord 
   startedAt: new Date(startedAt),
 })
 
-/** One record for each session, whether its end was told apart or by the session itself. */
+/** One record for each ended session: from `recentEnds`, or else from the session itself. */
 export const collectEnds = (
   recentEnds: ReadonlyArray<SessionEnd>,
   sessions: ReadonlyArray<CallBotSession>,

@@ -86,7 +86,7 @@ export const makeInProgressSync = (registry: AtomRegistry.AtomRegistry, client: 
 
     const ended = [...justEndedSessionIds(known, merged), ...unaskedEnds(merged)]
     const due = new Map([...ended.map((id) => [id, 0] as const), ...unexplained])
-    // Taken out while it is read, so that a sync that overlaps this one doesn't read it too.
+    // Emptied before these sessions are read, so that an overlapping sync doesn't read them too.
     unexplained.clear()
     const unlisted = merged.filter(({ id, status }) => status === "joining" && !listed.some((one) => one.id === id))
     await Promise.all([

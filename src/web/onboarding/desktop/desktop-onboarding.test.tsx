@@ -43,7 +43,7 @@ test("two presses on the recap complete the onboarding once, and open its first 
 })
 
 test.each([/onboarding-ack$/, /onboarding\/complete$/])(
-  "a passing failure of %s is made up for, so that the next start doesn't show the onboarding again",
+  "a temporary failure of %s is retried, so that the next start doesn't show the onboarding again",
   async (path) => {
     const { completions, controls, lastEvent, press } = await show({ initialStep: "recap" })
     controls.addFault({ path, refuse: { status: 503 } })

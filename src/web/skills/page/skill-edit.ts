@@ -9,7 +9,7 @@ const SkillEdit = Schema.Struct({
   /** The text to compare with newer versions. Null while the saved overlay is shown, which the backend may reformat. */
   baseText: Schema.NullOr(Schema.String),
   expectedUpdatedAt: Schema.NullOr(Schema.String),
-  /** What this editor has sent last, as far as the backend may have stored it: no change from elsewhere. */
+  /** The text from this editor that the backend may have stored. It doesn't count as a change from elsewhere. */
   sentText: Schema.optionalKey(Schema.String),
 })
 export type SkillEdit = typeof SkillEdit.Type

@@ -9,7 +9,7 @@ interface Props {
   readonly className?: string | undefined
 }
 
-/** The reminder takes its button with it, and the keyboard would start again at the top of the page. */
+/** The pressed button disappears with the reminder, and the focus would go back to the top of the page. */
 const focusTabOf = (button: HTMLElement): void => {
   const tabId = button.closest("[role=tabpanel]")?.getAttribute("aria-labelledby")
   if (tabId) document.getElementById(tabId)?.focus({ focusVisible: button.matches(":focus-visible") })

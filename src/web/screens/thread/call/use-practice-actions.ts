@@ -3,7 +3,7 @@ import { logRejection } from "#web/base/log-rejection.ts"
 import { usePracticeCall } from "#web/threads/practice/use-practice-call.ts"
 import { useQueuedUntilReady } from "#web/threads/practice/use-queued-until-ready.ts"
 
-/** The practice call of a thread, if it is one. `onRecorded` runs after each step that the call has heard of. */
+/** The thread's practice call, if it has one. `onRecorded` runs after each report of a step, even a failed one. */
 export const usePracticeActions = (threadId: string, onRecorded: () => void) => {
   const call = usePracticeCall(threadId)
   const { practice, recordAction, settled } = call
