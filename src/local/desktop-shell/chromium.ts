@@ -30,6 +30,8 @@ export const chromiumFlags = ({ localHosts, profile }: Pick<ChromiumOptions, "lo
   "--password-store=basic",
   "--disable-gpu",
   "--disable-quic",
+  // Ignores a proxy from the environment variables, which couldn't reach the local backend's hosts.
+  "--proxy-server=direct://",
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-sync",
