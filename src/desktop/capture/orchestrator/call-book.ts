@@ -4,6 +4,7 @@ import { logInfo, NONE, orWarn } from "../../common/log-lines.ts"
 import { logSafeLink } from "../../common/log-safe-url.ts"
 import { startMs } from "../../overlay-control/call-cards/meeting-times.ts"
 import type { CalendarMeeting } from "../../shell/backend/api-answers.ts"
+import type { Assist } from "../../shell/backend/assist-registry.ts"
 import type { RefusedCall } from "../../shell/storage/persisted-entries.ts"
 import { platformOf } from "../sdk/call-platform.ts"
 import type { CallWindow } from "../sdk/recall-meeting-detector.ts"
@@ -186,6 +187,13 @@ export const makeCallBook = (deps: Deps) => {
       const choice = choiceFor(key)
       if (choice?.kind !== "record") return
       choose(key, { ...choice, isPaused, atMs: deps.now(), isToConfirm: false })
+    },
+    /** Sets the offer that the call's recording is credited to, also after an interruption. */
+    setAssist: (key: number | null, assist: Assist | null): void => {
+      const known = find(key)
+      if (known?.choice?.kind !== "record") return
+      const choice = { ...known.choice, plan: { ...known.choice.plan, assist } }
+      update(calls.map((call) => (call === known ? { ...call, choice } : call)))
     },
     liftRefusals: (meeting: { readonly id: string; readonly link: string }): void =>
       update(openCalls.liftRefusals(calls, meeting)),

@@ -147,6 +147,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
       Effect.gen(function* () {
         yield* Effect.sleep(ASSIST_SURVIVAL_THRESHOLD)
         if (!slot.isLive(generation)) return
+        callBook.setAssist(state.slotCallKey, null)
         yield* sendingAs(state.activeCaptureUserId, deps.assist.reportSucceeded(assistId, assistType, surface))
       }),
     )
@@ -229,6 +230,7 @@ export const makeStartCore = (context: OrchestratorContext, { stopRecording }: R
     // Removed from the registry even if another assist takes precedence, so that no later call is credited with it.
     const reminderAssist = deps.assistRegistry.takeForSession(identity.meetingLink)
     const assist = input.assist ?? reminderAssist
+    callBook.setAssist(state.slotCallKey, assist)
     if (assist !== null) startSurvivalTimer(generation, assist)
     if (session !== null) yield* joinSession(input, record, session, isThreadShown)
     if (!slot.isLive(generation)) return
