@@ -39,6 +39,7 @@ interface Basis {
   readonly atMs: number
   readonly links: number
   readonly order: number
+  readonly title: string | null
   readonly changes: number
 }
 
@@ -201,6 +202,8 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
     /** Something has changed that the decision about a call may depend on. */
     noteChange: (): void => void changes++,
     shouldDiscover,
+    /** Whether the window has got another name since the call's last lookup. */
+    isRenamed: ({ key }: OpenCall, { title }: CallWindow): boolean => lookups.get(key)?.title !== title,
 
     /**
      * How soon the call is to be looked up. One that is decided, because it is recorded or refused, isn't looked up for every
@@ -225,7 +228,7 @@ export const makeCallLookup = ({ callBook, deps }: Pick<OrchestratorContext, "ca
     /** Uses what an earlier recording has read from the Zoom app. */
     identify: Effect.fnUntraced(function* (call: OpenCall, window: CallWindow): Effect.fn.Return<IdentifiedCall> {
       const { choice, links, order } = call
-      const basis = { atMs: deps.now(), links: links.length, order, changes }
+      const basis = { atMs: deps.now(), links: links.length, order, title: window.title, changes }
       const isKnown = choice?.kind === "record" && !choice.isToConfirm
       const meeting = { meetingLink: window.link, recallWindowId: window.id }
       // The Zoom app only tells about the call in front.
