@@ -347,7 +347,7 @@ export const makeRecordingSdk = ({ now, schedule }: Timing = realTiming) => {
       openRecordings: (): ReadonlyArray<string> => [...recordings.keys()],
       callsUnderWay: (): ReadonlyArray<string> => [...calls.keys()],
       callWindows: (): ReadonlyArray<CallScript["window"]> => [...calls.values()].map(({ script }) => script.window),
-      /** Whether the app would act on a call that started now. It begins to when it subscribes to the log. */
+      /** Whether the app would act on a call that started now. It subscribes to the log when it begins to. */
       isDetecting: (): boolean => running && (listeners.get("log")?.length ?? 0) > 0,
       /** Calls the watcher whenever one of the values above may have changed. */
       onChange: (watcher: () => void): (() => void) => {

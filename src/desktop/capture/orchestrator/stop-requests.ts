@@ -10,7 +10,7 @@ import type { OrchestratorContext } from "./orchestrator-context.ts"
 import { activeSessionId } from "./orchestrator-state.ts"
 import type { RecordingStop } from "./recording-stop.ts"
 
-/** For a sleep that didn't come, or whose end isn't reported. */
+/** After this, the computer counts as awake, even if no wake-up was reported. */
 const MAX_UNREPORTED_SLEEP_MS = 60_000
 
 const JUST_STARTED_MS = 60_000
