@@ -1,6 +1,14 @@
-import type { Area, Point } from "../platform/displays.ts"
-
 // Screen coordinates may be fractional, and are negative left of or above the primary display.
+
+export interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+export interface Area extends Point {
+  readonly width: number
+  readonly height: number
+}
 
 export const rightOf = ({ width, x }: Area): number => x + width
 export const bottomOf = ({ height, y }: Area): number => y + height

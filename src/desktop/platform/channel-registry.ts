@@ -3,8 +3,13 @@ import type { AnswerOf, InvokeChannel } from "#contract/bridge/channel-schemas.t
 import { logWarning } from "../common/log-lines.ts"
 import { logSafeUrl } from "../common/log-safe-url.ts"
 import type { RunFork } from "../common/run-fork.ts"
-import { type InvokeEvent, isSameRendererOrigin, RENDERER_URL, type SenderFrame } from "../shell/renderer-frames.ts"
-import { OVERLAY_RENDERER_URL } from "../shell/web-views/app-files.ts"
+import {
+  type InvokeEvent,
+  isSameRendererOrigin,
+  OVERLAY_RENDERER_URL,
+  RENDERER_URL,
+  type SenderFrame,
+} from "./renderer-frames.ts"
 
 const isOwnTopFrame = (frame: SenderFrame | null): boolean =>
   frame !== null &&

@@ -1,5 +1,3 @@
-import type { ConsoleMessage } from "../shell/logging/renderer-console-forwarder.ts"
-
 /** A page can reach the main process only through its bridge. */
 export const SECURE_WEB_PREFERENCES = Object.freeze({
   nodeIntegration: false,
@@ -10,6 +8,14 @@ export const SECURE_WEB_PREFERENCES = Object.freeze({
   webSecurity: true,
   allowRunningInsecureContent: false,
 } as const satisfies Electron.WebPreferences)
+
+export interface ConsoleMessage {
+  readonly level: "debug" | "info" | "warning" | "error"
+  readonly message: string
+  /** The URL of the script that logged the message. */
+  readonly sourceId: string
+  readonly lineNumber: number
+}
 
 /** A page in a window or view, reduced to the events that the app handles. */
 export interface WebPage {

@@ -6,6 +6,25 @@ import {
   UNCONFIGURED_AUTH_DOMAIN,
 } from "./auth0-settings.ts"
 
+/** What a deployment compiles into the main process. An absent or empty setting means its fallback. */
+interface DesktopBuildSettings {
+  readonly apiBaseUrl?: string
+  readonly productDomain?: string
+  readonly makerDomain?: string
+  readonly supportEmail?: string
+  readonly recallApiUrl?: string
+  readonly updateUrl?: string
+  readonly minimumUpdateVersion?: string
+  readonly auth0Domain?: string
+  readonly auth0ClientId?: string
+  readonly auth0Audience?: string
+  readonly bundleId?: string
+  readonly recordingSdkVersion?: string
+  readonly recallSdkManifest?: ReadonlyArray<{ readonly file: string; readonly sha256: string }> | null
+}
+
+declare const __DESKTOP_BUILD_SETTINGS__: DesktopBuildSettings
+
 export const DEFAULT_API_BASE_URL = "https://app.orvo.test"
 
 export type RecallSdkManifest = NonNullable<DesktopBuildSettings["recallSdkManifest"]>

@@ -1,14 +1,16 @@
 import { TOAST_CARD_AREA } from "#contract/overlay/overlay-measures.ts"
 import {
+  type Area,
   bottomOf,
   boundsContainPoint,
   centerOf,
   clamp,
   clampBoundsToWorkArea,
   intersectionArea,
+  type Point,
   rightOf,
 } from "../../common/areas.ts"
-import type { Area, Display, Point } from "../../platform/displays.ts"
+import type { Display } from "../../platform/displays.ts"
 
 export interface Size {
   readonly width: number

@@ -1,9 +1,7 @@
 import { extname, join, relative, resolve, sep } from "node:path"
-import { ORVO_PROTOCOL } from "../renderer-frames.ts"
 
 export const ENTRY_DOCUMENT = "index.html"
 export const OVERLAY_ASSET_NAMES: ReadonlyArray<string> = [ENTRY_DOCUMENT, "overlay.js"]
-export const OVERLAY_RENDERER_URL = `${ORVO_PROTOCOL}://overlay/${ENTRY_DOCUMENT}`
 
 /** The folders of the built pages, relative to the folder of the main program. */
 export const resolvePageFolders = (scriptFolder: string) => ({

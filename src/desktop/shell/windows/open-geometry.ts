@@ -1,6 +1,12 @@
 import type { WindowState } from "#contract/shell/window-geometry.ts"
-import { boundsContainPoint, clampBoundsToWorkArea, intersectionArea } from "../../common/areas.ts"
-import type { Area, DisplayProvider, Point } from "../../platform/displays.ts"
+import {
+  type Area,
+  boundsContainPoint,
+  clampBoundsToWorkArea,
+  intersectionArea,
+  type Point,
+} from "../../common/areas.ts"
+import type { DisplayProvider } from "../../platform/displays.ts"
 import type { OpenGeometry } from "../../platform/main-window.ts"
 
 export const DEFAULT_WIDTH = 1280
