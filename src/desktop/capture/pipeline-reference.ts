@@ -1,5 +1,5 @@
 import { Effect } from "effect"
-import type { CallPipeline } from "../capture/call-pipeline.ts"
+import type { CallPipeline } from "./call-pipeline.ts"
 
 /**
  * A reference to the call pipeline for services that are created before it and call back into it. Until the pipeline
