@@ -1,7 +1,7 @@
 import { Effect } from "effect"
 import { expect, test } from "vitest"
-import { makeReadyRig, type RuntimeRig } from "../runtime/runtime.fixture.ts"
-import { call, LINK_A, LINK_B } from "./pipeline/pipeline.fixture.ts"
+import { call, LINK_A, LINK_B } from "../capture/pipeline/pipeline.fixture.ts"
+import { makeReadyRig, type RuntimeRig } from "./runtime.fixture.ts"
 
 type Change = (rig: Rig) => unknown
 
