@@ -1,26 +1,26 @@
 import * as fs from "node:fs"
 import { join } from "node:path"
 import { Effect } from "effect"
-import type { RunFork } from "../../common/run-fork.ts"
-import type { CommandLine } from "../../platform/application.ts"
-import { attachLogFileSink } from "../logging/file-logger.ts"
-import { makeLogFileSink } from "../logging/log-file-sink.ts"
-import { maskStreams } from "../logging/masked-streams.ts"
-import { redactCredentials } from "../logging/redaction.ts"
-import { makeBreadcrumbWriter } from "./breadcrumb-writer.ts"
+import type { RunFork } from "../common/run-fork.ts"
+import type { CommandLine } from "../platform/application.ts"
+import { makeBreadcrumbWriter } from "../shell/guards/breadcrumb-writer.ts"
 import {
   type CrashGuardDependencies,
   handleUncaughtException,
   handleUnhandledRejection,
   rethrowMasked,
-} from "./crash-guards.ts"
+} from "../shell/guards/crash-guards.ts"
 import {
   type DeveloperAccess,
   developerAccessAllowed,
   enforceRemoteDebuggingPolicy,
   logRemoteDebuggingDecision,
-} from "./remote-debugging-policy.ts"
-import { installStdioErrorGuards } from "./stdio-guards.ts"
+} from "../shell/guards/remote-debugging-policy.ts"
+import { installStdioErrorGuards } from "../shell/guards/stdio-guards.ts"
+import { attachLogFileSink } from "../shell/logging/file-logger.ts"
+import { makeLogFileSink } from "../shell/logging/log-file-sink.ts"
+import { maskStreams } from "../shell/logging/masked-streams.ts"
+import { redactCredentials } from "../shell/logging/redaction.ts"
 
 export interface ProcessGuardDependencies extends DeveloperAccess {
   readonly paths: { readonly userData: () => string; readonly logs: () => string }

@@ -1,6 +1,6 @@
 import { join } from "node:path"
 import { Effect } from "effect"
-import { disposeMainRuntime, runMainFork, runMainPromise, runMainSync } from "../../boot/main-runtime.ts"
+import { disposeMainRuntime, runMainFork, runMainPromise, runMainSync } from "./main-runtime.ts"
 import { installProcessGuards } from "./process-guards.ts"
 
 /** A main program of a packaged build that installs the guards and then runs the scenario that its test names. */
