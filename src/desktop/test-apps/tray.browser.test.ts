@@ -1,7 +1,7 @@
 import { join } from "node:path"
 import { expect, onTestFinished, test } from "vitest"
 import { nativeImage } from "#local/desktop-shell/images.ts"
-import { drawLiveDot, LIVE_DOT_SIZE, type LiveDot } from "../live-dot-bitmap.ts"
+import { drawLiveDot, LIVE_DOT_SIZE, type LiveDot } from "../platform/live-dot-bitmap.ts"
 import { buildTestApp } from "./test-app.fixture.ts"
 
 const iconOf = (dot: LiveDot) =>
@@ -10,7 +10,7 @@ const iconOf = (dot: LiveDot) =>
 test("the tray, a global shortcut and the appearance reach the app through their adapters", async () => {
   const app = await buildTestApp("tray-app.fixture", {})
   onTestFinished(app.remove)
-  const desktop = await app.launch({ env: { ASSETS: join(import.meta.dirname, "../../assets") } })
+  const desktop = await app.launch({ env: { ASSETS: join(import.meta.dirname, "../assets") } })
   const tray = async () => (await desktop.describe()).tray[0]
 
   await expect.poll(tray).toMatchObject({

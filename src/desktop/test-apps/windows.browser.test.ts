@@ -7,7 +7,7 @@ import type { OrvoOverlay } from "#contract/bridge/overlay-bridge.ts"
 import { APP_ORIGIN, LOCAL_HOST_SUFFIX } from "#local/backend/hosts.ts"
 import { driveDesktop } from "#local/desktop-shell/driver.ts"
 import type { LaunchedDesktop } from "#local/desktop-shell/launch.ts"
-import type { OverlayWindowHandle } from "../overlay-window.ts"
+import type { OverlayWindowHandle } from "../platform/overlay-window.ts"
 import { buildTestApp, type TestApp } from "./test-app.fixture.ts"
 
 // The globals of the pages' scripts.

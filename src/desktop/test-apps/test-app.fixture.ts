@@ -3,8 +3,8 @@ import { tmpdir } from "node:os"
 import { dirname, join } from "node:path"
 import { build } from "vite"
 import { type LaunchedDesktop, launchDesktop, type LaunchOptions } from "#local/desktop-shell/launch.ts"
-import { builds } from "../../../../scripts/builds.ts"
-import { requireChromium } from "../../../../scripts/machine.mjs"
+import { builds } from "../../../scripts/builds.ts"
+import { requireChromium } from "../../../scripts/machine.mjs"
 
 /** Builds a small main program, version 1.0.0, in the same way as the real one and with the real bridges. */
 export const buildTestApp = async (entry: string, files: Readonly<Record<string, string>>) => {
