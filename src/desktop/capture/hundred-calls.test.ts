@@ -3,8 +3,8 @@ import { expect, onTestFailed, test } from "vitest"
 import { makeDice, seed } from "#testing/dice.ts"
 import { NONE } from "../common/log-lines.ts"
 import type { LoggedLine } from "../common/test-runtime.fixture.ts"
-import { type FakeBackend, type FakeSession, refused } from "../shell/backend/backend.fixture.ts"
 import { healMachine, MACHINE_FAULTS } from "./machine-faults.fixture.ts"
+import { type FakeBackend, type FakeSession, refused } from "./pipeline/backend.fixture.ts"
 import { AT_REST, call, makePipelineRig, type PipelineRig } from "./pipeline/pipeline.fixture.ts"
 
 const USERS = ["idris", "mara"]

@@ -4,7 +4,7 @@ import { type CallCardModel, consentCallCard } from "#contract/overlay/call-card
 import type { NotificationOverlayVariant } from "#contract/overlay/overlay.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
 import type { PerMeetingOverrideResponse } from "../../shell/backend/api-answers.ts"
-import { makeFakeBackend, refused } from "../../shell/backend/backend.fixture.ts"
+import { makeFakeBackend, refused } from "../pipeline/backend.fixture.ts"
 import { makeConsentServices } from "../pipeline/consent-services.ts"
 
 const SCHEDULED_CARD: CallCardModel = { ...consentCallCard(), situation: "scheduled" }

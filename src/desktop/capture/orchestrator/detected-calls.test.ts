@@ -4,8 +4,8 @@ import { ThreadId } from "#contract/common/identifiers.ts"
 import { AssistId } from "#contract/overlay/assist.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { PerMeetingMode } from "#contract/capture/recording-mode.ts"
-import { type FakeBackend, refused, SESSION_NOT_FOUND } from "../../shell/backend/backend.fixture.ts"
 import type { ZoomMeetingIdentityAddonLoad } from "../native/zoom-meeting-identity-addon.ts"
+import { type FakeBackend, refused, SESSION_NOT_FOUND } from "../pipeline/backend.fixture.ts"
 import {
   AT_REST,
   call,

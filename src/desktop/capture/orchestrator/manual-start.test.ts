@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest"
 import { ThreadId, WorkspaceId } from "#contract/common/identifiers.ts"
 import { IpcChannel } from "#contract/bridge/ipc-channel.ts"
 import type { ManualStartContext } from "#contract/capture/manual-start.ts"
-import { refused, SESSION_NOT_FOUND } from "../../shell/backend/backend.fixture.ts"
+import { refused, SESSION_NOT_FOUND } from "../pipeline/backend.fixture.ts"
 import {
   AT_REST,
   call,

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest"
 import type { TranscriptChunk } from "#contract/capture/transcript.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
-import { makeFakeBackend, refused, SESSION_NOT_FOUND } from "../../shell/backend/backend.fixture.ts"
+import { makeFakeBackend, refused, SESSION_NOT_FOUND } from "../pipeline/backend.fixture.ts"
 import { makeBackendTranscriptRelay, type TranscriptRelayDeps } from "./backend-transcript-relay.ts"
 import { toPostBody } from "./transcript-post-body.ts"
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest"
 import type { DesktopParticipantEvent } from "#contract/capture/transcript.ts"
 import { makeTestRuntime } from "../../common/test-runtime.fixture.ts"
-import { makeFakeBackend, refused } from "../../shell/backend/backend.fixture.ts"
+import { makeFakeBackend, refused } from "../pipeline/backend.fixture.ts"
 import { makeParticipantEventRelay } from "./participant-event-relay.ts"
 
 const JOIN: DesktopParticipantEvent = {

@@ -1,12 +1,16 @@
 import { Effect } from "effect"
 import { RECORDING_SESSION_NOT_FOUND_TAG } from "#contract/backend/backend-errors.ts"
 import type { MeetingCallPreference } from "#contract/meetings/call-preference.ts"
-import type { DesktopSettingsResponse, PerMeetingOverrideResponse, ResolvedDesktopCallResponse } from "./api-answers.ts"
-import type { ConsentEventPost, PracticeSessionInput, TranscriptPost } from "./api-bodies.ts"
-import { ApiClientError } from "./api-client-error.ts"
-import type { ApiClient } from "./api-client.ts"
-import { DEFAULT_REQUEST_TIMEOUT_MS } from "./api-transport.ts"
-import { RecordOwner } from "./record-owner.ts"
+import type {
+  DesktopSettingsResponse,
+  PerMeetingOverrideResponse,
+  ResolvedDesktopCallResponse,
+} from "../../shell/backend/api-answers.ts"
+import type { ConsentEventPost, PracticeSessionInput, TranscriptPost } from "../../shell/backend/api-bodies.ts"
+import { ApiClientError } from "../../shell/backend/api-client-error.ts"
+import type { ApiClient } from "../../shell/backend/api-client.ts"
+import { DEFAULT_REQUEST_TIMEOUT_MS } from "../../shell/backend/api-transport.ts"
+import { RecordOwner } from "../../shell/backend/record-owner.ts"
 
 export const refused = (status: number | null, errorTag: string | null = null): ApiClientError =>
   new ApiClientError({ message: `answered ${status}`, status, errorTag })
