@@ -82,9 +82,11 @@ export const makeWindowManager = (deps: WindowManagerDependencies): WindowManage
   const focus = () => {
     const window = liveWindow()
     if (!window) return
+    // The user may have put a window that is in sight partly outside, and full screen is more than the work area.
+    const mayOverhang = shown.isShown() || window.isFullScreen()
     window.focus()
     // When a display is unplugged, Windows moves only the windows that are visible.
-    const bounds = resolveLostWindow(window.getBounds(), deps.displays)
+    const bounds = resolveLostWindow(window.getBounds(), deps.displays, mayOverhang)
     if (bounds) window.setBounds(bounds)
   }
   const send: SendToPage = (...push) => liveWindow()?.send(...push)
