@@ -72,12 +72,11 @@ export const makePillGestures = (deps: {
     const available = bottomOf(placement.displayOf(bounds).workArea) - bounds.y
     const wanted = (shape.appliedPanelHeight ?? PANEL_DEFAULT_HEIGHT) + dy
     const panelHeight = wholePixel(panelHeightForWorkArea(wanted, available))
-    const resized = { ...bounds, height: windowHeightWithPanel(panelHeight) }
-    window.setBounds(resized)
+    window.setBounds({ ...bounds, height: windowHeightWithPanel(panelHeight) })
     window.setPanelViewBounds(panelViewBounds(bounds.width, panelHeight))
     shape.appliedPanelHeight = panelHeight
     shape.rememberedPanelHeight = panelHeight
-    placement.schedulePersist(resized)
+    placement.schedulePersist()
   }
 
   return {
