@@ -24,7 +24,6 @@ interface Options {
   readonly runLivePrompt: ReturnType<typeof useLivePrompts>["runLivePrompt"]
   readonly runQuickAction: (action: QuickAction) => boolean
   readonly send: (text: string) => boolean
-  readonly onOtherThreadHotkey?: ((threadId: string) => void) | undefined
 }
 
 const NO_PROMPTS: ReadonlyArray<ComposerPrompt> = []
@@ -64,7 +63,6 @@ export const useLivePromptChips = (options: Options): ReadonlyArray<ComposerProm
       const prompt = IN_CALL_PROMPTS.find((one) => one.key === key)
       if (prompt && !isQuestionOpen) select(prompt)
     },
-    onMismatch: ({ threadId: callThreadId }) => options.onOtherThreadHotkey?.(callThreadId),
   })
 
   return useMemo(() => {

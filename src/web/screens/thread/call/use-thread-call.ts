@@ -37,8 +37,6 @@ export interface ThreadCallOptions {
   readonly send: (text: string) => boolean
   /** Called when the user adds Orvo to a call whose link isn't known. */
   readonly onAddWithoutLink: () => void
-  /** A prompt's shortcut was pressed for a call in another thread. */
-  readonly onOtherThreadHotkey?: ((threadId: string) => void) | undefined
 }
 
 /**
@@ -125,7 +123,6 @@ export const useThreadCall = (options: ThreadCallOptions): ThreadCall => {
     runQuickAction: actions.runQuickAction,
     send: options.send,
     practice,
-    onOtherThreadHotkey: options.onOtherThreadHotkey,
   })
 
   const { pendingTurns } = actions

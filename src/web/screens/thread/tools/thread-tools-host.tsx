@@ -33,7 +33,6 @@ import { useSideSurfaces } from "../side/use-side-surfaces.ts"
 import { PracticeAnnouncer } from "./practice-announcer.tsx"
 import type { ThreadTools } from "./thread-tools.ts"
 import { useHeaderCall } from "./use-header-call.ts"
-import { useOpenCallThread } from "./use-open-call-thread.ts"
 import { useThreadRefresh } from "./use-thread-refresh.ts"
 import { useToldValue } from "./use-told-value.ts"
 
@@ -153,7 +152,6 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
   const shownSilentCall = surface === "composer" ? null : silentCall
   // A bot's call still counts as the thread's own for an hour after its end, but nobody needs a greeting on it.
   const liveCall = { ...threadCall, hasLiveCall: threadCall.hasLiveCall && stage.stage !== "ended" }
-  const openThread = useOpenCallThread()
 
   useLayoutEffect(() =>
     onChange({
@@ -190,7 +188,6 @@ export const ThreadToolsHost = memo(function ThreadToolsHost(props: ThreadToolsH
           onRefreshMessages={onRefreshMessages}
           send={send}
           onAddWithoutLink={openAddDialog}
-          onOtherThreadHotkey={openThread}
           onChange={tellCall}
         />
       )}
