@@ -38,7 +38,8 @@ interface Passage {
 
 /** A document's sentences and list items, without markup. Headings and rules are left out. */
 const readPassages = (text: string): ReadonlyArray<Passage> => {
-  let heading = ""
+  // A first line that stands alone may be a title. It is also kept, because a note's first point looks the same.
+  let heading = /^.*[^.!?\s](?=\s*\n\s*\n)/.exec(text.trim())?.[0] ?? ""
   return text.split("\n").flatMap((line) => {
     if (/^\s*#/.test(line)) heading = line
     if (/^\s*(#|```)/.test(line)) return []
