@@ -175,5 +175,6 @@ export const showDesktop = (): void => {
   })
   server.unref()
   desktopEvents.on("changed", update)
+  desktopEvents.on("copied", (text: string) => tell("copied", text))
   app.on("quit", (_event, exitCode: number) => tell("quit", exitCode))
 }

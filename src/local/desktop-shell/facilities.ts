@@ -5,7 +5,7 @@ import { join } from "node:path"
 import type Electron from "electron"
 import type { CallScript } from "#local/recording-sdk/call-script.ts"
 import { app } from "./application.ts"
-import { type Bounds, contains, desktop, desktopChanged, showDialog, showNotification } from "./desktop.ts"
+import { type Bounds, contains, desktop, desktopEvents, showDialog, showNotification } from "./desktop.ts"
 import { callBehind, joinCall } from "./meeting-app.ts"
 import { setting } from "./setting.ts"
 import { openInSystemBrowser } from "./system-browser.ts"
@@ -15,7 +15,7 @@ import { openSystemSettings, permissionBehind } from "./system-settings.ts"
 export const clipboard = {
   writeText: async (text: string): Promise<void> => {
     desktop.clipboard = text
-    desktopChanged()
+    desktopEvents.emit("copied", text)
   },
   readText: async (): Promise<string> => desktop.clipboard,
 } satisfies Pick<Electron.Clipboard, "readText" | "writeText">

@@ -409,6 +409,10 @@ const follow = () => {
     draw()
   })
   events.addEventListener("choose-files", (event) => askForFiles(JSON.parse(event.data) as FileRequest))
+  // Refused on a page without the focus, where the user can't have copied anything.
+  events.addEventListener("copied", (event) => {
+    navigator.clipboard.writeText(JSON.parse(event.data) as string).catch(() => {})
+  })
   events.addEventListener("frame", (event) => void loadFrames(Number(event.data)))
 }
 
