@@ -137,7 +137,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
         <ThreadHeaderActions {...props} />
         {hasCallEntry && (
           <div
-            className="flex h-14 items-center max-md:hidden"
+            className={cn("flex h-14 items-center max-md:hidden", props.callAction.kind === "unknown" && "invisible")}
             style={{ minWidth: heldWidth || undefined }}
             onPointerDown={({ currentTarget }) => holdWidth(currentTarget.offsetWidth)}
           >
