@@ -104,13 +104,18 @@ test("the entry button waits for the desktop app's settings, names the thread's 
   const meetingLink = "https://zoom.us/j/95577778888"
   const { id } = calendar.addMeeting(MARA, { title: "Kickoff", startsInMinutes: 6, meetingLink })
   const { id: threadId } = threads.add({ ownerId: MARA.id, title: "Kickoff", externalKey: `calendar:${id}` })
+  const capture = Promise.withResolvers<null>()
   const main = installMainProcess({
     "capture:start": { outcome: "armed" },
+    "capture:state-get": capture.promise,
     "capture:requested-meetings-get": [id],
   })
   const button = <CaptureEntryButton context={{ kind: "thread", threadId }} onAddOrvoToCall={() => {}} />
   await renderApp(button, { backend, flags: { desktop_recording_enabled: true } })
+  // Its place is kept until it is known whether a recording is running.
+  await screen.findByText("Start transcribing")
   expect(screen.queryByRole("button")).toBeNull()
+  capture.resolve(null)
   const start = await screen.findByRole("button", { name: "Start transcribing" })
   const startContext = { kind: "thread", threadId, calendarEventId: id, seriesId: null, meetingLink }
   // Its link is known once the calendar has loaded.
