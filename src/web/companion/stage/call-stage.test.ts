@@ -36,8 +36,12 @@ test("a meeting's thread takes its facts from the calendar, and time alone moves
   const meeting = world.calendar.meetingsOf(MARA).find(({ startTime }) => Date.parse(startTime) > Date.now())!
   const fields = { ownerId: MARA.id, title: "Thread", workspaceId: null }
   const [{ thread }, plain] = [world.threads.forMeeting(meeting.id, fields), world.threads.add(fields)]
+  const answer = backend.controls.hold({ path: `/api/v1/calendar/meetings/${meeting.id}` })
   const { rerender, result } = await renderAppHook(useCallStage, { backend, props: thread.id as string | null })
-  await until(() => result.current.settled && result.current.stage !== null)
+  // A slow calendar must not keep the user from bringing Orvo into a call.
+  await until(() => result.current.settled)
+  answer()
+  await until(() => result.current.stage !== null)
   expect(result.current).toMatchObject({
     stage: "upcoming",
     title: meeting.title,
