@@ -2,7 +2,7 @@
  * Chromium can't load pages from a custom scheme, so it gets `https://host.app.scheme.test/path` for `app://host/path`.
  * URLs are translated back before the main process sees them.
  */
-const BROWSER_SCHEMES = /^(about|blob|chrome|data|devtools|file|https?|javascript|wss?):/i
+export const BROWSER_SCHEMES = /^(about|blob|chrome|data|devtools|file|https?|javascript|wss?):/i
 
 export const isAppAddress = (address: string): boolean => !BROWSER_SCHEMES.test(address)
 

@@ -1,4 +1,4 @@
-import { isAppAddress } from "./addresses.ts"
+import { BROWSER_SCHEMES, isAppAddress } from "./addresses.ts"
 import { type BrowserPage, closePage, devTools, openPage } from "./browser.ts"
 import type { DevToolsSession } from "./devtools.ts"
 import {
@@ -19,6 +19,17 @@ interface BrowserWindow extends DesktopWindow {
   bounds: DesktopWindow["bounds"]
 }
 
+/**
+ * Keeps a page's links to apps from Chromium. An installed Chrome would ask whether to open the app, out of sight, and
+ * keep all later clicks from the page.
+ */
+const PASS_ON_APP_LINKS = `navigation.addEventListener("navigate", (event) => {
+  const { url } = event.destination
+  if (${BROWSER_SCHEMES}.test(url)) return
+  event.preventDefault()
+  openAppLink(url)
+})`
+
 let current: BrowserWindow | null = null
 
 const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
@@ -34,7 +45,14 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
     page.on("Network.requestWillBeSent", ({ request, type }) => {
       if (type === "Document" && isAppAddress(request.url)) onAppLink(request.url)
     })
-    await Promise.all([page.send("Page.enable"), page.send("Network.enable")])
+    page.on("Runtime.bindingCalled", ({ payload }) => onAppLink(payload))
+    await Promise.all([
+      page.send("Page.enable"),
+      page.send("Network.enable"),
+      page.send("Runtime.enable"),
+      page.send("Runtime.addBinding", { name: "openAppLink" }),
+      page.send("Page.addScriptToEvaluateOnNewDocument", { source: PASS_ON_APP_LINKS }),
+    ])
     return browserPage
   }
   const opened = openPage("system-browser").then(prepare)
