@@ -139,7 +139,7 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
           <div
             className={cn("flex h-14 items-center max-md:hidden", props.callAction.kind === "unknown" && "invisible")}
             style={{ minWidth: heldWidth || undefined }}
-            onPointerDown={({ currentTarget }) => holdWidth(currentTarget.offsetWidth)}
+            onPointerDown={({ currentTarget }) => holdWidth(currentTarget.getBoundingClientRect().width)}
           >
             {isCallEntryShown && <ThreadCallEntry {...props} />}
           </div>
