@@ -42,10 +42,11 @@ const openWindow = (onAppLink: (url: string) => void): BrowserWindow => {
       desktopChanged()
     })
     // The operating system passes links with an app's own scheme to that app. The page doesn't navigate.
+    page.on("Runtime.bindingCalled", ({ payload }) => onAppLink(payload))
+    // Only a server's redirect gets past the page's script.
     page.on("Network.requestWillBeSent", ({ request, type }) => {
       if (type === "Document" && isAppAddress(request.url)) onAppLink(request.url)
     })
-    page.on("Runtime.bindingCalled", ({ payload }) => onAppLink(payload))
     await Promise.all([
       page.send("Page.enable"),
       page.send("Network.enable"),
