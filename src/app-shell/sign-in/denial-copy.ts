@@ -8,7 +8,8 @@ import { type MicrosoftDenialKind, microsoftDenialKind } from "#web/api/calendar
 
 export const AUTH_ERROR_COPY = {
   admin_required: `Your organization requires an administrator to approve ${PRODUCT_NAME}. Ask your IT team to allow ${PRODUCT_NAME}, or try a different account.`,
-  organization_approval_outlook: `Sign-in didn't finish. Your organization needs to approve ${PRODUCT_NAME}'s access to your Microsoft account for sign-in and your Outlook calendar. Ask your IT team, then try again.`,
+  // The next sign-in does without the calendar.
+  organization_approval_outlook: `Sign-in didn't finish: ${PRODUCT_NAME} couldn't get access to your Outlook calendar. Try again to continue without it.`,
   approval_unclear: `Sign-in didn't finish: the permission screen was declined, or your organization requires an administrator to approve ${PRODUCT_NAME}. Try again, or ask your IT team whether ${PRODUCT_NAME} is allowed.`,
   unavailable: "Microsoft sign-in is temporarily unavailable. Try again in a few minutes.",
   interaction_required:
