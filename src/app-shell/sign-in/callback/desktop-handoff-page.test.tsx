@@ -34,6 +34,11 @@ test("the code is passed to the app once and removed from the URL; an app that o
 
 test.each([
   ["?error=access_denied&state=s", ["orvo://auth/callback?error=access_denied&state=s"], "Sign-in was cancelled."],
+  [
+    "?error=access_denied&error_description=AADSTS90094",
+    ["orvo://auth/callback?error=access_denied&error_description=AADSTS90094"],
+    "Return to Orvo to see how you can sign in.",
+  ],
   ["?code=c", [], "Return to Orvo and try signing in again."],
 ])("%s doesn't complete", (query, opened, text) => {
   const links = open(query)

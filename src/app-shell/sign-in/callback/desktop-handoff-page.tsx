@@ -4,10 +4,16 @@ import { Icon } from "#design-system/icons/icon.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { ConnectionReceivedScreen } from "#web/account/connection-received-screen.tsx"
 import { ActionRow, FinePrint, StatusPage } from "#web/account/status-page.tsx"
-import { denialCopy } from "../denial-copy.ts"
+import { denialCopy, needsApproval } from "../denial-copy.ts"
 import { forwardDesktopCallback, type HandoffState, openDesktopApp, watchHandoff } from "./desktop-handoff.ts"
 
 export const HANDOFF_CONFIRMED_MESSAGE = "Return to the Orvo app to finish signing in."
+
+/** Only the app knows whether it asked for the calendar, without which the next sign-in may succeed. */
+const refusalText = (error: string, description: string | null): string => {
+  const { copy, denialKind } = denialCopy(error, description)
+  return needsApproval(denialKind) ? "Return to Orvo to see how you can sign in." : copy
+}
 
 const Failure = ({ text }: { readonly text: string }) => (
   <div role="alert" className="flex max-w-[36rem] flex-col items-center px-6 text-center">
@@ -47,7 +53,7 @@ const Handoff = ({ state, onRetry }: { readonly state: HandoffState; readonly on
     case "invalid":
       return <Failure text="Return to Orvo and try signing in again." />
     case "error":
-      return <Failure text={denialCopy(state.error, state.description).copy} />
+      return <Failure text={refusalText(state.error, state.description)} />
   }
 }
 
