@@ -9,7 +9,7 @@ import { connectToLocalBackend } from "#testing/local-backend.ts"
 import { renderApp } from "#testing/render-app.tsx"
 import { until } from "#testing/time.ts"
 import { useMeetingAgenda } from "#web/library/agenda/use-meeting-agenda.ts"
-import { callPanelVisibleAtom } from "#web/meetings/bots/call-panel-state.ts"
+import { callPanelInitialTabAtom, callPanelVisibleAtom } from "#web/meetings/bots/call-panel-state.ts"
 import { activeMeetingQuery } from "#web/meetings/live/use-active-meeting.ts"
 import { fetchSessionAtom } from "../../session/use-call-session.ts"
 import { callTimeLabel, companionAttendees, companionTitle } from "./companion-rules.ts"
@@ -95,6 +95,19 @@ test("the thread's next call begins on the tab before the summary", async () => 
 
   backend.world.calls.addRecording(MARA.id, { threadId: thread.id })
   act(() => registry.refresh(activeMeetingQuery))
+  expect(await untilOn("Transcript")).toBeDefined()
+})
+
+test("the transcript stays when its card was opened before the page knew of the call's end", async () => {
+  const backend = await connectToLocalBackend()
+  const { call, thread } = beginCall(backend.world)
+  const { registry } = await renderApp(<MeetingCompanionCard threadId={thread.id} />, { backend })
+  await untilOn("Details")
+  backend.world.calls.end(call)
+  act(() => registry.set(callPanelInitialTabAtom, "transcript"))
+  await untilOn("Transcript")
+  act(() => registry.refresh(fetchSessionAtom(call.id)))
+  await until(() => screen.queryByText("Live") === null)
   expect(await untilOn("Transcript")).toBeDefined()
 })
 

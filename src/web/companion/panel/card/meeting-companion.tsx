@@ -35,11 +35,6 @@ interface CallProps extends Props {
 const useActiveTab = ({ agendaRequest, agendaState, callState, session }: CallProps) => {
   const { selectedTab, selectTab } = useCompanionTab(session.threadId, session.id)
 
-  const { initialTab } = useCallPanel()
-  useEffect(() => {
-    if (initialTab === "details" || initialTab === "transcript") selectTab(initialTab)
-  }, [initialTab, selectTab])
-
   const request = agendaState ? agendaRequest : 0
   useEffect(() => {
     if (request > 0) selectTab("agenda")
@@ -50,6 +45,14 @@ const useActiveTab = ({ agendaRequest, agendaState, callState, session }: CallPr
     if (callState !== "live" && liveSessionId.current === session.id) selectTab("summary")
     liveSessionId.current = callState === "live" ? session.id : null
   }, [callState, selectTab, session.id])
+
+  const { initialTab } = useCallPanel()
+  useEffect(() => {
+    if (initialTab !== "details" && initialTab !== "transcript") return
+    selectTab(initialTab)
+    // The card of a call's transcript may arrive before the news of the call's end, which would show the summary.
+    liveSessionId.current = null
+  }, [initialTab, selectTab])
 
   const tabs = COMPANION_TABS.filter(({ value }) => value !== "agenda" || agendaState)
   const activeTab: CompanionTab =
