@@ -95,6 +95,7 @@ const CallPanel = (props: CallProps) => {
         scheduledStartAt={scheduledStart}
         scheduledEndAt={scheduledEnd}
         meetingLink={companion.meetingLink}
+        botSessionId={callState === "live" && companion.meetingSource === "bot" ? session.id : null}
         callState={callState}
         onClose={onClose}
       />
