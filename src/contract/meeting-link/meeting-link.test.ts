@@ -84,6 +84,7 @@ test.each([
   ["https://zoom.us/pricing&nbsp;https://zoom.us/j/2", "https://zoom.us/j/2"],
   ["no link", null],
   ["**https://meet.google.com/abc-defg-hij**", "https://meet.google.com/abc-defg-hij"],
+  ["資料：https://example.com、会議（https://zoom.us/j/1?pwd=c2Ft.1）に参加", "https://zoom.us/j/1?pwd=c2Ft.1"],
 ])("the meeting link in %j", (text, link) => expect(firstMeetingLinkInText(text)).toBe(link))
 
 test.each([

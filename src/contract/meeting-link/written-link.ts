@@ -25,11 +25,13 @@ const ENTITIES: Readonly<Record<string, string>> = {
 }
 const ENTITY = new RegExp(Object.keys(ENTITIES).join("|"), "g")
 const LINK = /https?:\/\/[^<>"']*/i
+/** Meeting links are ASCII. A Japanese sentence has no spaces around them. */
+const BETWEEN_LINKS = /[^!-~]+/
 /** Punctuation of the sentence, and the marks of Markdown's emphasis and code. */
 const AROUND_LINK = /[.,;:!?)\]}*~`]/
 
 export const firstMeetingLinkInText = (text: string | null | undefined): string | null => {
-  for (const word of (text ?? "").replace(ENTITY, (entity) => ENTITIES[entity] ?? entity).split(/\s+/)) {
+  for (const word of (text ?? "").replace(ENTITY, (entity) => ENTITIES[entity] ?? entity).split(BETWEEN_LINKS)) {
     const link = withoutTrailing(LINK.exec(word)?.[0] ?? "", AROUND_LINK)
     if (link !== "" && meetingKey(link) !== null) return link
   }
