@@ -9,7 +9,7 @@ import { cn } from "#design-system/styles/cn.ts"
 import { QUESTIONS_COMPLETED_EVENT, QUESTIONS_PRESENTED_EVENT } from "#web/api/actions/action-events.ts"
 import type { QuestionSequenceAction } from "#web/api/actions/action-records.ts"
 import { getAnalytics } from "#web/base/analytics/analytics.ts"
-import { isComposingKey } from "../composer/is-composing-key.ts"
+import { isComposingKey } from "#web/base/is-composing-key.ts"
 import {
   answerText,
   formatSequenceAnswers,

@@ -5,6 +5,7 @@ import { Input } from "#design-system/fields/input.tsx"
 import { Icon } from "#design-system/icons/icon.tsx"
 import { DropdownMenuItem } from "#design-system/menus/dropdown-menu.tsx"
 import type { ConnectorDocument, ConnectorRef } from "#web/api/context/connector-document.ts"
+import { isComposingKey } from "#web/base/is-composing-key.ts"
 import { useDebouncedValue } from "#web/base/use-debounced-value.ts"
 import { RowTime } from "../lists/action-row.tsx"
 import { type PickerScope, useConnectorDocuments } from "./use-connector-documents.ts"
@@ -91,7 +92,7 @@ export const ConnectorDocumentPicker = (props: PickerProps) => {
     if (target === fieldRef.current) {
       // Keeps the menu from handling these keys as type-ahead and navigation.
       if (key.length === 1 || EDITING_KEYS.has(key)) event.stopPropagation()
-      else if (key === "ArrowDown") firstItem?.focus()
+      else if (key === "ArrowDown" && !isComposingKey(event.nativeEvent)) firstItem?.focus()
     } else if (
       (key.length === 1 && key !== " ") ||
       key === "Backspace" ||

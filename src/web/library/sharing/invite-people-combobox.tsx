@@ -6,6 +6,7 @@ import { TextField } from "#design-system/fields/text-field.tsx"
 import { MENU_PANEL_CLASSES, MENU_ROW_CLASSES } from "#design-system/menus/menu-classes.ts"
 import { cn } from "#design-system/styles/cn.ts"
 import type { RosterMember } from "#web/api/library/entry-access.ts"
+import { isComposingKey } from "#web/base/is-composing-key.ts"
 
 export interface InvitePeopleComboboxProps {
   readonly query: string
@@ -70,7 +71,7 @@ export const InvitePeopleCombobox = (props: InvitePeopleComboboxProps) => {
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (!isOpen || event.nativeEvent.isComposing) return
+    if (!isOpen || isComposingKey(event.nativeEvent)) return
     if (event.key === "ArrowDown") moveBy(1)
     else if (event.key === "ArrowUp") moveBy(-1)
     else if (event.key === "Enter") pick(shown[activeIndex]!)
