@@ -15,7 +15,7 @@ import {
 } from "#design-system/menus/dropdown-menu.tsx"
 import { dialogOnDemand } from "#web/base/code-on-demand.tsx"
 import { displayMeetingTitle } from "../calendar/meeting-title.ts"
-import { everyWeekdayLabel, type ModeChoice } from "./meeting-mode-change.ts"
+import { type ModeChoice, seriesGroupLabel } from "./meeting-mode-change.ts"
 import {
   displayedMeetingMode,
   isModeAvailableOn,
@@ -115,7 +115,7 @@ export const CallPreferenceControl = ({ outlined, ...input }: CallPreferenceCont
               <ModeMenuGroup {...common} label="This call" reset={null} />
               <DropdownMenuSeparator />
               <ModeMenuGroup
-                label={everyWeekdayLabel(meeting.startTime)}
+                label={seriesGroupLabel(meeting, input.meetings)}
                 platform={platform}
                 marked={seriesOverride ?? defaultMode}
                 onSelect={pick("series")}

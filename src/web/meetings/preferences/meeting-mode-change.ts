@@ -1,6 +1,7 @@
 import type { OverrideScope, PerMeetingMode } from "#contract/capture/recording-mode.ts"
 import type { ToastRequest } from "#design-system/toasts/use-global-toast.ts"
 import type { PerMeetingOverrideInput } from "#web/api/desktop/per-meeting-override.ts"
+import type { MeetingInfo } from "../actions/meeting-info.ts"
 import { meetingTitleForToast } from "../calendar/meeting-title.ts"
 import { displayedMeetingMode, MEETING_MODE_LABELS, type ModePlatform } from "./meeting-modes.ts"
 
@@ -83,5 +84,10 @@ export const modeUpdatedToast = ({ actionKind, meetingTitle, mode, scope, sweptS
   }
 }
 
-export const everyWeekdayLabel = (startTime: string): string =>
-  `Every ${new Date(startTime).toLocaleDateString("en-US", { weekday: "long" })}`
+/** The calendar lists at least a week, so it shows every weekday of a daily meeting. */
+export const seriesGroupLabel = (meeting: MeetingInfo, meetings: ReadonlyArray<MeetingInfo>): string => {
+  const occurrences = [meeting, ...meetings.filter(({ seriesId }) => seriesId === meeting.seriesId)]
+  const weekdayOf = ({ startTime }: MeetingInfo) => new Date(startTime).toLocaleDateString("en-US", { weekday: "long" })
+  const [weekday, another] = new Set(occurrences.map(weekdayOf))
+  return another ? "The whole series" : `Every ${weekday}`
+}
