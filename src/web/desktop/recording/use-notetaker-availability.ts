@@ -1,13 +1,12 @@
 import { isDesktopApp } from "#web/base/client-identity.ts"
-import type { DesktopBridgeClient } from "#web/base/desktop-bridge-client.ts"
 import { useDesktopSettings } from "../settings/use-desktop-settings.ts"
 import { useDesktopRecordingEnabled } from "./recording-flags.ts"
 import { useCaptureState } from "./use-capture-state.ts"
 
 /** Whether this machine could start to transcribe a call now. */
-export const useNotetakerAvailability = (override?: DesktopBridgeClient) => {
+export const useNotetakerAvailability = () => {
   const recordingMode = useDesktopSettings().settings?.recordingMode ?? null
-  const { captureStateKnown, captureStopping, recording } = useCaptureState(override)
+  const { captureStateKnown, captureStopping, recording } = useCaptureState()
   const recordingEnabled = useDesktopRecordingEnabled()
   const isNotetaker = recordingMode === "notetaker"
   return {

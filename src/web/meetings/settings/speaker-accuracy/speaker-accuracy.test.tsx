@@ -60,7 +60,7 @@ const request = (name: string) => act(async () => void fireEvent.click(row(name)
 
 test("a status push settles the one request of a row, whose late answer is dropped", async () => {
   const answer = Promise.withResolvers<unknown>()
-  const { main, pushStatus, unmount } = await start({ [IpcChannel.RawMediaRequestSetup]: answer.promise })
+  const { main, pushStatus, registry, unmount } = await start({ [IpcChannel.RawMediaRequestSetup]: answer.promise })
   const button = row("Google Meet").getByRole("button")
   act(() => [button, button].forEach((same) => same.click()))
   expect([messageOf("Google Meet"), main.sentOn(IpcChannel.RawMediaRequestSetup)]).toEqual([
@@ -77,6 +77,7 @@ test("a status push settles the one request of a row, whose late answer is dropp
     "",
   ])
   unmount()
+  registry.dispose()
   expect(main.listenerCount()).toBe(0)
 })
 

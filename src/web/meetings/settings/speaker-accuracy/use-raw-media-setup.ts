@@ -29,7 +29,7 @@ const makeRowFocus = () => {
 export const useRawMediaSetup = () => {
   const bridge = useDesktopBridge()
   const isSupported = useOsPermissions(bridge).platform === "darwin"
-  const { captureStateKnown, recording } = useCaptureState(bridge)
+  const { captureStateKnown, recording } = useCaptureState()
   const [{ rows, ...shared }, setState] = useState(UNKNOWN_SETUP)
   const [focus] = useState(makeRowFocus)
   const setup = useRef<ReturnType<typeof followRawMediaSetup>>(null)
