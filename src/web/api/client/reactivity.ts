@@ -28,7 +28,7 @@ export const invalidateKeys = (keys: ReactivityKeys): void => invalidations.emit
 /** Lets the click that brings the window forward go first: a control that is disabled during a read would miss it. */
 export const FOCUS_REREAD_DELAY_MS = 300
 
-const onReturnToWindow = (work: () => void): (() => void) => {
+export const onReturnToWindow = (work: () => void): (() => void) => {
   let timer: ReturnType<typeof setTimeout> | undefined
   const listener = () => {
     clearTimeout(timer)
