@@ -18,7 +18,7 @@ import { sendInvitation, useInvitationWrite } from "./use-invitation-write.ts"
 export const InviteForm = ({ onSent }: { readonly onSent?: () => void }) => {
   const [email, setEmail] = useState("")
   const [isMalformed, setMalformed] = useState(false)
-  const { error, isPending, write } = useInvitationWrite()
+  const { clearError, error, isPending, write } = useInvitationWrite()
   const isMounted = useIsMounted()
   const canSend = !isPending && email.trim() !== ""
   useEffect(() => getAnalytics().trackEvent("invitation.compose_opened"), [])
@@ -48,6 +48,7 @@ export const InviteForm = ({ onSent }: { readonly onSent?: () => void }) => {
         onChange={({ target }) => {
           setEmail(target.value)
           setMalformed(false)
+          clearError()
         }}
       />
       <DialogFooter>

@@ -5,6 +5,7 @@ import { useWrite } from "#web/api/hooks/use-write.ts"
 import { sendOrConfirm } from "#web/api/hooks/write.ts"
 import type { Invitation } from "#web/api/team/invitation.ts"
 import { useIsMounted } from "#web/base/use-is-mounted.ts"
+import { membersQuery } from "../membership.ts"
 import { invitationErrorMessage } from "./invitation-error-message.ts"
 import { INVITATION_STATUS_BUCKET } from "./invitation-rows.ts"
 import {
@@ -57,10 +58,15 @@ export const revokeInvitation = (invitationId: string): InvitationWrite => ({
 export const useInvitationWrite = () => {
   const { showToast } = useGlobalToast()
   const refreshInvitations = useAtomRefresh(invitationsQuery)
+  const refreshMembers = useAtomRefresh(membersQuery)
   const isMounted = useIsMounted()
   const [error, setError] = useState<string | null>(null)
   const { isPending, run } = useWrite(({ send }: InvitationWrite) => send(), {
-    reread: refreshInvitations,
+    // Somebody who has accepted meanwhile leaves the invitations, and must then appear among the members.
+    reread: () => {
+      refreshInvitations()
+      refreshMembers()
+    },
     onSuccess: (_, { successToast }) => showToast({ title: successToast }),
     failureToast: (failure, { fallback }) => {
       const outcome = invitationErrorMessage(failure, fallback)
