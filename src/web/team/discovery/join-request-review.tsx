@@ -29,6 +29,7 @@ const JoinRequestRow = ({ request, answer }: { readonly request: JoinRequest; re
   const buttonFor = (decision: Decision) => ({
     disabled: state === "answering" || state === "answered",
     onClick: ({ currentTarget, detail }: MouseEvent<HTMLElement>) => {
+      if (detail > 1) return // An answered request makes room for the next one, which a double click would answer too.
       const isByKey = detail === 0
       setState("answering")
       void answer(request.id, decision, (outcome) => {
