@@ -2,7 +2,7 @@ import { attention } from "micromark-core-commonmark"
 import type { Code, Extension, Token, Tokenizer } from "micromark-util-types"
 
 /** Half of a surrogate pair counts too: it is an emoji, or a rare Chinese character. */
-const CJK = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\u3000-\u303f\uff00-\uffef\ud800-\udfff]/u
+export const CJK = /[\p{sc=Han}\p{sc=Hangul}\u3000-\u30ff\uff00-\uffef\ud800-\udfff]/u
 
 const isCjk = (code: Code) => code !== null && code > 0 && CJK.test(String.fromCharCode(code))
 const isSpace = (code: Code) => code === null || code < 0 || /\s/.test(String.fromCharCode(code))

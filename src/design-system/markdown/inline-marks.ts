@@ -1,3 +1,5 @@
+import { CJK } from "./cjk-emphasis.ts"
+
 const FENCED_CODE = /^ {0,3}```[^`\n]*\n.*?(?:^ {0,3}```|$(?![^]))/gms
 const BLANK_LINE_OR_DELIMITERS = /\n[ \t\r]*\n|\*+|_+|~+/g
 const WORD_CHARACTER = /[\p{L}\p{N}]/u
@@ -11,6 +13,8 @@ export const emphasisDepthOf = (source: string): number => {
     const [mark, before, after] = [run.charAt(0), text.charAt(index - 1), text.charAt(index + run.length)]
     const depth = open.get(mark) ?? 0
     if (mark === "\n") open.clear()
+    // Without spaces, as in "**期限：**今週", an asterisk closes what is open.
+    else if (mark === "*" && depth > 0 && /\S/.test(before) && CJK.test(before + after)) open.set(mark, depth - 1)
     else if (WORD_CHARACTER.test(after) && !WORD_CHARACTER.test(before)) open.set(mark, depth + 1)
     else if (/\S/.test(before)) open.set(mark, Math.max(0, depth - 1))
     deepest = Math.max(deepest, depth)
