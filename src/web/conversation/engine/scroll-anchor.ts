@@ -5,33 +5,39 @@ export type ScrollAnchor = ReadonlyArray<{ readonly element: HTMLElement; readon
 const pageOffsetOf = (element: Element | null): number =>
   element instanceof HTMLElement ? element.offsetTop + pageOffsetOf(element.offsetParent) : 0
 
-const offsetIn = (scroller: HTMLElement, element: HTMLElement) => pageOffsetOf(element) - pageOffsetOf(scroller)
+const measure = (scroller: HTMLElement, elements: ReadonlyArray<HTMLElement>): ScrollAnchor =>
+  elements.map((element) => ({ element, offset: pageOffsetOf(element) - pageOffsetOf(scroller) }))
 
-/** The first innermost element that reaches below `top`, with its ancestors up to `parent`. */
-const firstBelow = (parent: HTMLElement, top: number): ReadonlyArray<HTMLElement> => {
+export const anchorAt = (scroller: HTMLElement, element: Element | null | undefined): ScrollAnchor => {
+  const elements: Array<HTMLElement> = []
+  for (let at = element; at instanceof HTMLElement && at !== scroller; at = at.parentElement) elements.push(at)
+  return measure(scroller, elements)
+}
+
+/** The first innermost element that begins in view, or takes up all of it. Anything before may still change its height. */
+const firstInView = (parent: HTMLElement, view: DOMRect): HTMLElement | undefined => {
   for (const child of parent.children) {
     if (!(child instanceof HTMLElement) || child.dataset["scrollAnchor"] === "never") continue
-    const { bottom, height } = child.getBoundingClientRect()
-    if (height === 0 || bottom <= top) continue
-    const inner = firstBelow(child, top)
-    if (inner.length > 0 || !(child.firstElementChild instanceof HTMLElement)) return [...inner, child]
+    const { bottom, height, top } = child.getBoundingClientRect()
+    if (height === 0 || bottom <= view.top) continue
+    const isWhole = top >= view.top || bottom >= view.bottom
+    const found = child.firstChild instanceof HTMLElement ? firstInView(child, view) : isWhole ? child : undefined
+    if (found) return found
   }
-  return []
+  return undefined
 }
 
 /** Marks what is being read. An element with `data-scroll-anchor="never"` is passed over. */
 export const findScrollAnchor = (scroller: HTMLElement): ScrollAnchor =>
-  firstBelow(scroller, scroller.getBoundingClientRect().top).map((element) => ({
-    element,
-    offset: offsetIn(scroller, element),
-  }))
+  anchorAt(scroller, firstInView(scroller, scroller.getBoundingClientRect()))
 
-/** Scrolls by as much as the content above the anchor has grown or shrunk, and returns the anchor at its new place. */
-export const keepAnchorInPlace = (scroller: HTMLElement, anchor: ScrollAnchor): ScrollAnchor => {
-  const shown = anchor.filter(({ element }) => element.offsetParent !== null)
-  const moved = shown.map(({ element }) => ({ element, offset: offsetIn(scroller, element) }))
-  const shift = (moved[0]?.offset ?? 0) - (shown[0]?.offset ?? 0)
-  // Even an assignment that changes nothing would stop a smooth scroll.
-  if (shift !== 0) scroller.scrollTop += shift
-  return moved
+/** Measures the anchor again, and tells by how much the content above it has grown. */
+export const moveAnchor = (scroller: HTMLElement, before: ScrollAnchor) => {
+  // What is empty has lost its text to another element, which stands before it.
+  const shown = before.filter(({ element }) => element.offsetHeight > 0)
+  const anchor = measure(
+    scroller,
+    shown.map(({ element }) => element),
+  )
+  return { anchor, growth: (anchor[0]?.offset ?? 0) - (shown[0]?.offset ?? 0) }
 }

@@ -6,16 +6,20 @@ import { type ConversationScrollOptions, useConversationScroll } from "./use-con
 const VISIBLE = 100
 
 const Log = (options: ConversationScrollOptions) => {
-  const { handleScroll, scrollRef } = useConversationScroll(options)
+  const { contentRef, handleScroll, scrollRef } = useConversationScroll(options)
   return (
     <div ref={scrollRef} onScroll={handleScroll}>
-      <p />
-      <button type="button" aria-expanded={false} data-opens-beside>
-        Plan
-      </button>
-      <button type="button" aria-expanded={false}>
-        Sources
-      </button>
+      <div>
+        <div ref={contentRef}>
+          <p />
+          <button type="button" aria-expanded={false} data-opens-beside>
+            Plan
+          </button>
+          <button type="button" aria-expanded={false}>
+            Sources
+          </button>
+        </div>
+      </div>
     </div>
   )
 }
@@ -36,6 +40,12 @@ const showLog = () => {
 
   const { container, rerender } = render(<Log deps={[]} />)
   const log = container.firstElementChild!
+  const find = (selector: string) => log.querySelector(selector)!
+  /** Browsers report at the end of each frame in which something has been laid out. */
+  const endFrame = () => {
+    for (const report of observers) report()
+    return top
+  }
   let [height, top] = [VISIBLE, 0]
   Object.defineProperties(log, {
     clientHeight: { value: VISIBLE },
@@ -51,27 +61,30 @@ const showLog = () => {
     /** Gives the log's paragraph a layout, and returns how to move it down, as content that arrives above it would. */
     layOutText: (start: number) => {
       let offset = start
-      Object.defineProperties(log.firstElementChild, {
+      for (const box of log.querySelectorAll("div")) {
+        box.getBoundingClientRect = () => new DOMRect(0, -top, 0, height)
+      }
+      Object.defineProperties(find("p"), {
+        offsetHeight: { value: 40 },
         offsetParent: { value: log },
         offsetTop: { get: () => offset },
-        getBoundingClientRect: { value: () => ({ height: 40, bottom: offset + 40 - top }) },
+        getBoundingClientRect: { value: () => new DOMRect(0, offset - top, 0, 40) },
       })
       return (by: number) => (offset += by)
     },
     /** Each answers where the log stands afterwards. */
     draw: (newHeight: number, options: Partial<ConversationScrollOptions> = {}) => {
       height = newHeight
-      rerender(<Log deps={[newHeight]} topMessageId="b" bottomMessageId="c" {...options} />)
-      return top
+      rerender(<Log deps={[newHeight]} {...options} />)
+      return endFrame()
     },
     growUnrendered: (newHeight: number, { scrollEventFirst = false } = {}) => {
       height = newHeight
       if (scrollEventFirst) fireEvent.scroll(log)
-      for (const report of observers) report()
-      return top
+      return endFrame()
     },
-    openBeside: () => fireEvent.click(log.querySelector("[data-opens-beside]")!),
-    openSomething: () => fireEvent.click(log.lastElementChild!),
+    openBeside: () => fireEvent.click(find("[data-opens-beside]")),
+    openSomething: () => fireEvent.click(find("button:last-child")),
     scrollTo: (wanted: number) => {
       top = wanted
       fireEvent.scroll(log)
@@ -88,15 +101,13 @@ test("the log follows new content until the user scrolls up, and again from near
   expect(draw(900)).toBe(800)
 })
 
-test("older messages leave the text in place; a new suggestion or another conversation goes to the end", () => {
-  const { draw, growUnrendered, scrollTo } = showLog()
+test("a new suggestion or another conversation goes to the end, wherever the user reads", () => {
+  const { draw, scrollTo } = showLog()
   draw(500)
   scrollTo(20)
-  growUnrendered(550)
-  expect([draw(850, { topMessageId: "a" }), draw(900, { topMessageId: "a" })]).toEqual([320, 320])
-  expect(draw(950, { topMessageId: "a", suggestionScrollSignature: "one" })).toBe(850)
+  expect(draw(950, { suggestionScrollSignature: "one" })).toBe(850)
   scrollTo(20)
-  expect(draw(1000, { topMessageId: "x", resetKey: "other", suggestionScrollSignature: "one" })).toBe(900)
+  expect(draw(1000, { resetKey: "other", suggestionScrollSignature: "one" })).toBe(900)
 })
 
 test("content that arrives above the text being read doesn't move it, also between two scroll events", () => {
@@ -110,16 +121,16 @@ test("content that arrives above the text being read doesn't move it, also betwe
   scrollTo(260)
   expect(growUnrendered(630)).toBe(290)
   pushText(300)
-  expect(draw(990, { topMessageId: "a" })).toBe(590)
+  expect(draw(990)).toBe(590)
 })
 
-test("what the user opens at the end unfolds downward, and the next content is followed again", () => {
+test("what the user opens at the end unfolds downward, and the end is followed again once it is near", () => {
   const { draw, growUnrendered, openBeside, openSomething } = showLog()
   draw(500)
   openSomething()
-  expect([growUnrendered(500), growUnrendered(560), growUnrendered(600)]).toEqual([400, 400, 500])
+  expect([growUnrendered(600), growUnrendered(700)]).toEqual([400, 400])
   openSomething()
-  expect(draw(700)).toBe(600)
+  expect([growUnrendered(500), growUnrendered(600)]).toEqual([400, 500])
   // A panel beside the log makes it narrower, and its text longer.
   openBeside()
   expect(growUnrendered(800)).toBe(700)

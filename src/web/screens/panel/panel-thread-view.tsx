@@ -153,7 +153,6 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
           <EmptyConversation {...loaded} />
         ) : (
           <ConversationLog
-            lastStoredMessageId={messages.at(-1)?.id}
             list={{
               ...handlers,
               messages: visibleMessages,

@@ -80,7 +80,6 @@ const LoadedThread = ({ threadId, stored }: { readonly threadId: string; readonl
           loadOlderError: stored.loadOlderError,
         }}
         reply={{ ...handlers, threadId, agent, artifactMap, isWaitingOnUser, onRetry: conversation.handleRetry }}
-        lastStoredMessageId={messages.at(-1)?.id}
       />
       <MessageAnnouncer messages={displayMessages} messagesLoading={isMessagesLoading} artifactMap={artifactMap} />
       {agent.cancelUnconfirmed && <CancelUnconfirmedNotice />}

@@ -138,7 +138,6 @@ export const ThreadView = (props: ThreadViewProps) => {
               artifactMap: tools.artifactMap,
               onRetry: conversation.handleRetry,
             }}
-            lastStoredMessageId={messages.at(-1)?.id}
           />
         )}
         {agent.cancelUnconfirmed && <CancelUnconfirmedNotice />}
