@@ -193,6 +193,15 @@ test("in a narrow window a table becomes a region that the keyboard can scroll, 
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(340)
 })
 
+test("in Markdown, a list that goes on after a paragraph keeps its indentation, and a code block wraps", async () => {
+  const page = await openGallery()
+  const mail = page.getByRole("figure", { name: "A mail, as a language model writes it" })
+  const items = await mail.locator("ol > li").evaluateAll((all) => all.map((item) => item.getBoundingClientRect().left))
+  expect(items).toEqual([items[0], items[0]])
+  const widths = await mail.locator("pre, .markdown").evaluateAll((all) => all.map(({ clientWidth }) => clientWidth))
+  expect(widths[1]).toBe(widths[0])
+})
+
 const PRIMITIVES_FILE = /floating-primitives/
 
 /** The code of menus, popovers, tooltips and toasts is held back until `deliver` is called. */
