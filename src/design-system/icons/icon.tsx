@@ -26,7 +26,8 @@ export const Icon = ({ icon, width = 16, className, ...props }: IconProps) => {
       viewBox={`0 0 ${drawing.width} ${drawing.height}`}
       width={width}
       height={(width * drawing.height) / drawing.width}
-      className={cn("shrink-0", className)}
+      // Selected, it would become a line break in text that is copied from Firefox.
+      className={cn("shrink-0 select-none", className)}
       {...(props["aria-label"] ? { role: "img" } : { "aria-hidden": true })}
       {...props}
       dangerouslySetInnerHTML={markup}
