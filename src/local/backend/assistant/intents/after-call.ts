@@ -95,8 +95,7 @@ const emailTo = (turn: Turn, account: Account) => {
     promises.length > 0 &&
       `As agreed:\n\n${bullets(promises.map(({ text }) => asPlainMarkdown(text.replace(/^(Then|So|And),? /, ""))))}`,
     deal?.openQuestions[0] ?? "Would twenty minutes later this week work for the next step?",
-    "Best regards,",
-    firstName(turn.person.name),
+    ["Best regards,", turn.person.name, turn.person.email].join("\n"),
   )
   return { to: deal?.contact.email ?? null, subject: call ? "Following up on our call" : "Next steps", body }
 }
