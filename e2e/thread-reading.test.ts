@@ -6,6 +6,15 @@ import { test } from "./orvo.ts"
 import { eventually, signedInPage } from "./signed-in.ts"
 
 const PARAGRAPH = "Ada wants the price of last year, and a date for the second depot. ".repeat(4)
+const CALL_CARD = {
+  type: "meeting_companion_card",
+  cardId: "card",
+  cardKind: "catch_up",
+  sourceLine: null,
+  sourceTurnKey: null,
+  attemptId: null,
+  drillDownEnabled: false,
+} as const
 
 /** The distance from the bottom of the visible part to the end of the conversation, in pixels. */
 const distanceToEnd = (page: Page) =>
@@ -20,7 +29,9 @@ test("a conversation scrolls along with a reply, but keeps its position for a us
   const thread = threads.add({ ownerId: MARA.id, title: "Long" })
   for (let index = 0; index < 60; index++) {
     threads.addMessage(thread, { role: "user", content: `Question ${index}` })
-    threads.addMessage(thread, { role: "assistant", content: PARAGRAPH })
+    // New cards of a call must be seen, but not those of an older page.
+    const actions = index === 20 ? [CALL_CARD] : null
+    threads.addMessage(thread, { role: "assistant", content: PARAGRAPH, actions })
   }
   const page = await signedInPage(orvo, `/threads/${thread.id}`)
   const topOf = async (text: string) => (await page.getByText(text, { exact: true }).boundingBox())?.y

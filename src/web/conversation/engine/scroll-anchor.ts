@@ -20,9 +20,9 @@ const firstInView = (parent: HTMLElement, view: DOMRect): HTMLElement | undefine
     if (!(child instanceof HTMLElement) || child.dataset["scrollAnchor"] === "never") continue
     const { bottom, height, top } = child.getBoundingClientRect()
     if (height === 0 || bottom <= view.top) continue
-    const isWhole = top >= view.top || bottom >= view.bottom
-    const found = child.firstChild instanceof HTMLElement ? firstInView(child, view) : isWhole ? child : undefined
-    if (found) return found
+    const inner = child.firstChild instanceof HTMLElement ? firstInView(child, view) : undefined
+    if (inner) return inner
+    if (top >= view.top || bottom >= view.bottom) return child
   }
   return undefined
 }

@@ -5,7 +5,7 @@ const MOUNT_PER_FRAME = 4
 
 /**
  * How many of the first messages aren't mounted yet. A thread opens with its last ones, and the earlier ones follow a few
- * in each frame. An older page isn't staged: the conversation's scroll measures it in the render that brings it.
+ * in each frame. An older page isn't staged, because the user waits for it.
  */
 export const useStagedMount = (threadId: string, count: number): number => {
   const openedId = count > 0 ? threadId : null
