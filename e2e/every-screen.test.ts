@@ -162,7 +162,7 @@ const setTheme = (page: Page, theme: string) =>
     window.dispatchEvent(new StorageEvent("storage", { key: "app-shell:theme" }))
   }, theme)
 
-/** Elements with horizontal overflow. Code blocks may have it, as they scroll only that way, and by keyboard too. */
+/** Elements with horizontal overflow. Wide tables may have it, as they scroll only that way, and by keyboard too. */
 const tooWide = () =>
   [...document.querySelectorAll<HTMLElement>("*")]
     .filter((element) => {

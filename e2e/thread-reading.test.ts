@@ -1,21 +1,12 @@
 import type { Page } from "playwright-core"
 import { expect } from "vitest"
 import { MARA } from "#local/backend/world.ts"
+import { companionCard } from "#web/conversation/cards/cards.fixture.ts"
 import { button } from "./connecting.ts"
 import { test } from "./orvo.ts"
 import { eventually, signedInPage } from "./signed-in.ts"
 
 const PARAGRAPH = "Ada wants the price of last year, and a date for the second depot. ".repeat(4)
-const CALL_CARD = {
-  type: "meeting_companion_card",
-  cardId: "card",
-  cardKind: "catch_up",
-  sourceLine: null,
-  sourceTurnKey: null,
-  attemptId: null,
-  drillDownEnabled: false,
-} as const
-
 /** The distance from the bottom of the visible part to the end of the conversation, in pixels. */
 const distanceToEnd = (page: Page) =>
   page
@@ -30,7 +21,7 @@ test("a conversation scrolls along with a reply, but keeps its position for a us
   for (let index = 0; index < 60; index++) {
     threads.addMessage(thread, { role: "user", content: `Question ${index}` })
     // New cards of a call must be seen, but not those of an older page.
-    const actions = index === 20 ? [CALL_CARD] : null
+    const actions = index === 20 ? [companionCard()] : null
     threads.addMessage(thread, { role: "assistant", content: PARAGRAPH, actions })
   }
   const page = await signedInPage(orvo, `/threads/${thread.id}`)

@@ -1,5 +1,6 @@
 import { consentCallCard } from "#contract/overlay/call-card.ts"
 import type { OverlayPillShowPayload, OverlayShowPayload } from "#contract/overlay/overlay.ts"
+import { PROMPT_RESPONSE_BODY_MAX_CHARS } from "#contract/overlay/quick-prompt.ts"
 import { aCallCard, anAnswer, aPill, aRowPill, aToast } from "../payloads.fixture.ts"
 
 const LONG_RECAP = [
@@ -39,6 +40,9 @@ export const TOAST_SCENES: Readonly<Record<string, OverlayShowPayload>> = {
     body: "Tomas is happy with week two. Ines worries about the drivers. Nobody has named a start date yet.",
   }),
   "long recap": anAnswer({ prompt: "recap", body: LONG_RECAP }),
+  "cut answer": anAnswer({
+    body: "Offer the price of last year if they sign in March. ".repeat(6).slice(0, PROMPT_RESPONSE_BODY_MAX_CHARS),
+  }),
   "failed answer": anAnswer({ prompt: "recap", outcome: "failed", body: "Couldn't get an answer. Try again." }),
 }
 

@@ -3,7 +3,7 @@ import type { ConversationalAction } from "#web/api/actions/conversational-actio
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { activeQuestionSequence, unansweredReply } from "../../cards/question-sequence.ts"
 
-const carries = ({ actions }: DisplayMessage, ...types: ReadonlyArray<ConversationalAction["type"]>): boolean =>
+export const carries = ({ actions }: DisplayMessage, ...types: ReadonlyArray<ConversationalAction["type"]>): boolean =>
   actions?.some(({ type }) => types.includes(type)) ?? false
 
 export const isPendingMessage = ({ id }: DisplayMessage): boolean => id.startsWith("pending-")
