@@ -57,7 +57,6 @@ export const writeElectronDistribution = (folder: string, version: string): void
   const archives = {
     "darwin-arm64": macApp(),
     "win32-x64": windowsApp(),
-    "win32-arm64": windowsApp(),
   }
   for (const [target, files] of Object.entries(archives)) {
     writeFileSync(join(folder, `electron-v${version}-${target}.zip`), zipSync(files, { level: 0 }))
