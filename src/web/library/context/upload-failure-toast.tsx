@@ -15,7 +15,7 @@ export const uploadFailureToast = (failures: ReadonlyArray<UploadFailure>): Toas
     description: failures.map(({ filename, reason }, index) => (
       // oxlint-disable-next-line react/no-array-index-key -- The list only grows, and two files can have one name.
       <span key={index} className="block not-first:mt-2">
-        {`"${filename}": ${reason}`}
+        {`"${filename}": ${reason} `}
       </span>
     )),
   }
