@@ -5,8 +5,7 @@ import { test } from "./orvo.ts"
 
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).click()
 const addressOf = (page: Page) => page.url().replace(new URL(page.url()).origin, "")
-const expectAddress = (page: Page, address: string) =>
-  expect.poll(() => addressOf(page), { timeout: 10_000 }).toBe(address)
+const expectAddress = (page: Page, address: string) => expect.poll(() => addressOf(page)).toBe(address)
 
 /** A page that requires sign-in but is also available before onboarding. */
 const GUARDED = "/auth/chat/callback"

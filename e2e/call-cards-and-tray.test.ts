@@ -43,7 +43,7 @@ test("a card appears before a meeting, and a click on it joins the meeting and r
   const desktop = await orvo.startSignedIn()
   const overlays = overlaysOf(desktop)
 
-  await overlays.see(text("Corvane: pricing"), 50_000)
+  await overlays.see(text("Corvane: pricing"))
   await overlays.see(text("Starts in 1 minute"))
   await overlays.click(button("Join and transcribe"))
   await until(() => orvo.log().includes("Meeting start armed until its call is detected"))

@@ -53,7 +53,7 @@ test.for(PLATFORMS)("on %s a scheduled call is recorded, paused, resumed and sto
   expect((await desktop.describe()).windows.find(({ focused }) => focused)).toMatchObject({ framed: true })
 
   // The others are told half a minute after the last of them has joined.
-  await until(async () => (await desktop.describe()).meetingChat.length === 1, 60_000)
+  await until(async () => (await desktop.describe()).meetingChat.length === 1)
   await trayOf(desktop).choose(/^Stop · Vessim Freight/)
   await overlays.see(text("Call ended"))
   await overlays.see(text("Summary generating."))

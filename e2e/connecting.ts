@@ -34,7 +34,7 @@ export const popupOf = async (opener: Locator): Promise<Page> =>
 export const decideInPopup = async (opener: Locator, decision: string): Promise<void> => {
   const popup = await popupOf(opener)
   await button(popup, decision).click()
-  await eventually(() => popup.isClosed(), 20_000).toBe(true)
+  await eventually(() => popup.isClosed()).toBe(true)
 }
 
 export const cutOpenerAt = (page: Page, consentPage: RegExp) =>

@@ -83,14 +83,14 @@ test("a link's confirmation that is open when the version is rejected doesn't bl
   const body = { minimumVersion: "9.0.0", updateUrl: DOWNLOAD_PAGE }
   orvo.backend.controls.addFault({ path: "/api/v1/meetings/active", refuse: { status: 426, body } })
   await page.getByRole("alertdialog", { name: "Update required" }).getByRole("link").click()
-  await question(page).getByRole("button", { name: "Open link" }).click({ timeout: 5000 })
+  await question(page).getByRole("button", { name: "Open link" }).click()
   await eventually(() => openedBy(desktop)).toEqual([DOWNLOAD_PAGE])
 })
 
 test("a version that is rejected from the start locks the login page too", async ({ orvo }) => {
   orvo.backend.world.minimumDesktopVersion = "9.0.0"
   const page = (await orvo.startSignedIn({ person: SUNNIVA })).mainWindow
-  await page.getByRole("heading", { name: "Update required", level: 1 }).waitFor({ timeout: 15_000 })
+  await page.getByRole("heading", { name: "Update required", level: 1 }).waitFor()
   await eventually(() => pathOf(page)).toBe("/login")
   await page.locator("[inert] button").first().waitFor({ state: "attached" })
   expect(await page.locator("button:not([inert] *)").count()).toBe(0)

@@ -226,5 +226,5 @@ test("signing out first sends a deletion that could still be undone", async ({ o
   // Leaving a page during its silent sign-in would keep the identity client's lock held for ten seconds.
   await page.waitForLoadState("networkidle")
   await page.goto(`${orvo.backend.origin}/home`)
-  await eventually(() => pathOf(page), 20_000).toBe("/login")
+  await eventually(() => pathOf(page)).toBe("/login")
 })

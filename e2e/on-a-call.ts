@@ -6,17 +6,18 @@ import { type CallScript, PILOT_REVIEW, type Speaker } from "#local/recording-sd
 import type { Orvo, RunningDesktop } from "./orvo.ts"
 
 const OVERLAY_ADDRESS = "orvo://overlay/"
-const PATIENCE_MS = 20_000
+/** As long as `expect.poll` waits. */
+const PATIENCE_MS = 80_000
 
 /** Repeats `find` until it returns something. Until then it may also throw, say because a page has just closed. */
-export const until = <Found>(find: () => Found | Promise<Found>, timeout = PATIENCE_MS) =>
+export const until = <Found>(find: () => Found | Promise<Found>) =>
   vi.waitFor(
     async () => {
       const found = await find()
       if (!found) throw new Error(`Timed out waiting for ${find}`)
       return found
     },
-    { timeout, interval: 25 },
+    { timeout: PATIENCE_MS, interval: 25 },
   )
 
 const SELLER: Speaker = { id: 1, name: "Mara Whitlock", email: "mara@halvorn.example", isHost: true }
@@ -112,7 +113,7 @@ export const overlaysOf = (desktop: RunningDesktop) => {
     clickAt,
     shows: async (finder: Finder): Promise<boolean> => (await find(finder)) !== undefined,
     /** Waits for the element, and returns the bounds of its window. */
-    see: async (finder: Finder, timeout?: number) => (await until(() => find(finder), timeout)).window.bounds,
+    see: async (finder: Finder) => (await until(() => find(finder))).window.bounds,
     click: async (finder: Finder): Promise<void> => {
       await clickAt((await reach(finder)).centre)
     },

@@ -102,7 +102,7 @@ test("a deletion that could still be undone is sent when the page closes", async
   await chooseThreadAction(page, PRICING, "Delete")
   await toast(page, "Thread deleted")
   await page.goto("about:blank")
-  await eventually(() => orvo.backend.world.threads.all.map(({ title }) => title), 3000).not.toContain(PRICING)
+  await eventually(() => orvo.backend.world.threads.all.map(({ title }) => title)).not.toContain(PRICING)
 })
 
 test("the sidebar's width and collapsed state survive a reload, and in a narrow window it is a drawer", async ({

@@ -16,8 +16,7 @@ export const signedInPage = async (orvo: Orvo, path = "/home", person = MARA): P
 export const pathOf = (page: Page): string => new URL(page.url()).pathname
 
 /** For what changes without a user action, such as after an event from the backend. */
-export const eventually = <A>(read: () => A | Promise<A>, timeout = 10_000): ReturnType<typeof expect.poll<A>> =>
-  expect.poll(read, { timeout })
+export const eventually = <A>(read: () => A | Promise<A>): ReturnType<typeof expect.poll<A>> => expect.poll(read)
 
 /** Signs in to the desktop app through the system browser. Returns the main window's page. */
 export const signInAs = async ({ name }: Person, desktop: RunningDesktop): Promise<Page> => {
@@ -25,7 +24,7 @@ export const signInAs = async ({ name }: Person, desktop: RunningDesktop): Promi
   await mainWindow.getByRole("button", { name: "Sign in with Google" }).click()
   const browser = await desktop.pageAt(IDENTITY_ORIGIN)
   await browser.getByRole("button", { name }).click()
-  await eventually(() => pathOf(mainWindow), 15_000).toBe("/home")
+  await eventually(() => pathOf(mainWindow)).toBe("/home")
   await browser.getByRole("heading", { name: "Connection received" }).waitFor()
   return mainWindow
 }
@@ -52,6 +51,6 @@ export const chooseAccountAction = async (page: Page, action: string): Promise<v
 export const startedThread = async (orvo: Orvo, page: Page) => {
   await eventually(() => pathOf(page)).toMatch(/^\/threads\/./)
   const { messages } = orvo.backend.world.threads.all.find(({ id }) => pathOf(page).endsWith(id))!
-  await eventually(() => messages.length, 20_000).toBe(2)
+  await eventually(() => messages.length).toBe(2)
   return { question: messages[0]!, answer: messages[1]! }
 }

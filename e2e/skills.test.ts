@@ -122,7 +122,7 @@ test("a control that is disabled during its request gets the keyboard focus back
     orvo.backend.controls.addFault({ method, path: /skills/, delayMs: 200, refuse: { status: 500 } })
     await control.press("Enter")
     await shown(page, message)
-    await eventually(() => hasFocus(control), 2000).toBe(true)
+    await eventually(() => hasFocus(control)).toBe(true)
   }
   await pressAndRefuse(page.getByRole("switch", { name: "On for you" }), "PATCH", "Couldn't update the skill.")
   await (await startEditing(page)).pressSequentially("Mine")

@@ -15,7 +15,7 @@ test("the desktop app starts without an earlier release's disk cache, shows its 
   const page = await desktop.pageAt("orvo://desktop/")
 
   // This button depends on the backend's answer.
-  await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor({ timeout: 15_000 })
+  await page.getByRole("button", { name: "Sign in with Microsoft" }).waitFor()
   expect(existsSync(oldCache)).toBe(false)
 
   await desktop.perform({ do: "quit" })

@@ -32,12 +32,12 @@ test("desktop and browser agree about a call whose recording is stopped, started
   const recorded = { stages: ["Live meeting", "Live meeting"], isRecorded: true, home: ["Live"], isOffered: false }
   await eventually(screens).toEqual(recorded)
   await tray.choose(/^Stop · Vessim Freight/)
-  await eventually(screens, 20_000).toEqual({ ...recorded, isRecorded: false, home: ["Now", "Open"], isOffered: true })
+  await eventually(screens).toEqual({ ...recorded, isRecorded: false, home: ["Now", "Open"], isOffered: true })
   await tray.choose(/^▶ Vessim Freight/)
-  await eventually(screens, 20_000).toEqual(recorded)
+  await eventually(screens).toEqual(recorded)
   await desktop.perform({ do: "end-call" })
   const ended = { stages: ["Meeting ended", "Meeting ended"], isRecorded: false, home: ["Open"], isOffered: false }
-  await eventually(screens, 20_000).toEqual(ended)
+  await eventually(screens).toEqual(ended)
   expect(calls.recordings.map((recording) => recording.threadId)).toEqual([threadId, threadId])
   expect(calls.botSessions).toEqual([])
 })

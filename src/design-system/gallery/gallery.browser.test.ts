@@ -38,7 +38,7 @@ const openGallery = async (theme = "dark", prepare?: (page: Page) => Promise<unk
   return page
 }
 
-const eventually = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 })
+const eventually = <T>(read: () => Promise<T>) => expect.poll(read)
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true })
 const focusOn = (target: Locator) => target.and(target.page().locator(":focus")).waitFor()
 const gone = (target: Locator) => target.waitFor({ state: "detached" })

@@ -12,7 +12,6 @@ const RELEASE: Release = {
   fileName: "Orvo-1.1.0.AppImage",
   contents: '#!/bin/sh\ntouch "$0.started"\n',
 }
-const PATIENCE = { timeout: 15_000 }
 
 /** On Linux an app is one file, which the update service replaces and then starts. */
 const startAgainst = async (release: Release) => {
@@ -41,7 +40,7 @@ describe.runIf(process.platform === "linux")("the real update service", () => {
   test("stages a good download, and installs and starts it after the drain", async () => {
     const { appFile, desktop, downloads, output } = await startAgainst(RELEASE)
     await expect
-      .poll(output, PATIENCE)
+      .poll(output)
       .toContain('update:ready {"version":"1.1.0","releaseNotes":"Faster","downloadUrl":"Orvo-1.1.0.AppImage"}')
     expect([downloads(), readFileSync(appFile, "utf8")]).toEqual([
       ["orvo-updater/pending/Orvo-1.1.0.AppImage"],
@@ -52,26 +51,26 @@ describe.runIf(process.platform === "linux")("the real update service", () => {
     expect(await desktop.exited).toBe(0)
     expect(output()).toMatch(/drain complete[^]*action=install-and-restart/)
     expect(readFileSync(appFile, "utf8")).toBe(RELEASE.contents)
-    await expect.poll(() => existsSync(`${appFile}.started`), PATIENCE).toBe(true)
+    await expect.poll(() => existsSync(`${appFile}.started`)).toBe(true)
   })
 
   test("restarts the old version when the installation fails after the drain", async () => {
     const { cache, desktop, output } = await startAgainst(RELEASE)
-    await expect.poll(output, PATIENCE).toContain("update:ready")
+    await expect.poll(output).toContain("update:ready")
     const firstRun = desktop.process.pid
     rmSync(cache, { recursive: true })
 
     await desktop.perform({ do: "choose", menu: "application", path: [0] })
-    await expect.poll(() => desktop.process.pid, PATIENCE).not.toBe(firstRun)
+    await expect.poll(() => desktop.process.pid).not.toBe(firstRun)
     expect(output()).toMatch(/drain complete[^]*update install failed/)
   })
 
   test("isn't installed by a restart, which the installer would undo", async () => {
     const { appFile, desktop, output } = await startAgainst(RELEASE)
-    await expect.poll(output, PATIENCE).toContain("update:ready")
+    await expect.poll(output).toContain("update:ready")
     const firstRun = desktop.process.pid
     await desktop.perform({ do: "choose", menu: "application", path: [1] })
-    await expect.poll(() => desktop.process.pid, PATIENCE).not.toBe(firstRun)
+    await expect.poll(() => desktop.process.pid).not.toBe(firstRun)
     expect(output()).toContain("drain complete")
     expect(readFileSync(appFile, "utf8")).toBe(INSTALLED)
   })
@@ -79,7 +78,7 @@ describe.runIf(process.platform === "linux")("the real update service", () => {
   test("refuses a download with another digest, and installs nothing when the app quits", async () => {
     const tamperedContents = RELEASE.contents.replace("touch", "rm -f")
     const { appFile, desktop, downloads, output } = await startAgainst({ ...RELEASE, tamperedContents })
-    await expect.poll(output, PATIENCE).toMatch(/download failed error=.*sha512 checksum mismatch/)
+    await expect.poll(output).toMatch(/download failed error=.*sha512 checksum mismatch/)
     await desktop.perform({ do: "quit" })
     expect(await desktop.exited).toBe(0)
     expect(output()).not.toContain("update:ready")
