@@ -57,11 +57,16 @@ test(`a conversation stays at its end, or at what the user reads, whatever happe
   const events: Record<string, () => Promise<unknown>> = {
     "the user scrolls": async () => {
       const by = (dice(2) * 2 - 1) * [70, 300, 2000][dice(3)]!
-      const hasMoved = await page.getByRole("log").evaluate((log, by) => {
-        const before = log.scrollTop
-        log.scrollBy(0, by)
-        return log.scrollTop !== before
-      }, by)
+      const scroll = (by: number) =>
+        page.getByRole("log").evaluate((log, by) => {
+          const before = log.scrollTop
+          log.scrollBy(0, by)
+          return log.scrollTop !== before
+        }, by)
+      const hasMoved = await scroll(by)
+      // To where a paragraph begins. What stands above it in view could change its height.
+      const { read: next } = await look(page)
+      if (hasMoved && next) await scroll(next.top - 5)
       await page.waitForTimeout(100) // Lets the scroll event arrive.
       const { read, toEnd } = await look(page)
       if (hasMoved) held = toEnd > NEAR_END_PX && read ? read : null
