@@ -68,7 +68,7 @@ test.for(["darwin", "win32"] as const)(
     await openMeetingsPane(app)
     await app.getByRole("switch", { name: "Launch at login" }).waitFor()
     const pills = async () => (await desktop.describe()).windows.filter(({ framed, visible }) => !framed && visible)
-    expect(await speakerAccuracy.count()).toBe(platform === "darwin" ? 1 : 0)
+    await eventually(() => speakerAccuracy.count()).toBe(platform === "darwin" ? 1 : 0)
     await eventually(() => speakerAccuracy.getByText("Unavailable while you're recording.").count()).toBe(
       platform === "darwin" ? 2 : 0,
     )
