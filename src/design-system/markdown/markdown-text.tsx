@@ -51,7 +51,7 @@ export const MarkdownText = memo(function MarkdownText({
   }, [startedAt, shownText, streaming])
 
   return (
-    // The browser may have translated the page. A finished text that changes all the same is therefore drawn anew.
+    // React can't change a text that the browser has translated, unless it is wrapped. It can replace the whole.
     <div key={wrapsTexts ? undefined : text} data-slot="markdown" className={cn("markdown", className)}>
       {blocks}
     </div>

@@ -59,10 +59,10 @@ const spawnMainProgram = (options: LaunchOptions): ChildProcess => {
   const { args = [], chromium, env, home, hosts, main, output = "inherit", packaged, port, testDriver } = options
   // A URL, because Node would parse the drive letter of a Windows path as a scheme.
   const register = new URL("register.ts", import.meta.url).href
-  // On Windows, Node sometimes crashes in `process.exit` if V8 is busy in the background.
-  const flags = process.platform === "win32" ? ["--single-threaded"] : []
-  const node = [...flags, "--disable-warning=ExperimentalWarning", "--import", register]
-  return spawn(process.execPath, [...node, main, ...args], {
+  const flags = ["--disable-warning=ExperimentalWarning", "--import", register]
+  // On Windows, Node sometimes crashes in `process.exit` while V8 works in background threads.
+  if (process.platform === "win32") flags.push("--single-threaded")
+  return spawn(process.execPath, [...flags, main, ...args], {
     stdio: ["ignore", ...(output === "errors" ? (["ignore", "inherit"] as const) : [output, output]), "ipc"],
     env: {
       ...process.env,

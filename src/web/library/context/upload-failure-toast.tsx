@@ -6,7 +6,10 @@ export interface UploadFailure {
   readonly reason: string
 }
 
-/** A toast takes the place of the last one, so each names all files that have failed so far. */
+/**
+ * A toast takes the place of the last one, so each names all files that have failed so far. A space after each keeps them
+ * apart for screen readers.
+ */
 export const uploadFailureToast = (failures: ReadonlyArray<UploadFailure>): ToastRequest => {
   if (failures.length === 1) return { variant: "error", title: failures[0]!.title, description: failures[0]!.reason }
   return {
