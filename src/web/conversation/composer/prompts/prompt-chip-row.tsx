@@ -20,7 +20,7 @@ export const PromptHotkeyHint = ({ label }: { readonly label: string | undefined
     <kbd
       className={cn(
         "ml-auto type-badge text-muted-foreground",
-        isShort(label) ? "@max-[14rem]:hidden" : "@max-lg:hidden",
+        isShort(label) ? "@max-[14rem]:hidden" : "@max-[16.5rem]:hidden",
       )}
     >
       {label}
