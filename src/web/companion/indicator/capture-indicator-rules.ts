@@ -34,7 +34,7 @@ export const levelSourceOf = (recordsOnThisComputer: boolean, liveSessionId: str
 }
 
 interface OwnershipFacts {
-  readonly threadId: string
+  readonly threadId: string | null
   /** The backend's session of this computer's capture. */
   readonly captureSessionId: string | null
   /** The session that the thread follows. */

@@ -5,7 +5,7 @@ export const CAPTURE_START_PENDING_MS = 60_000
 
 /** The user has started a capture from this thread, and the backend hasn't bound it to the thread yet. */
 export const usePendingStartRequest = (
-  threadId: string,
+  threadId: string | null,
   startRequest: CaptureStartRequest | null,
   bound: boolean,
   clearStartRequest: (request: CaptureStartRequest) => void,

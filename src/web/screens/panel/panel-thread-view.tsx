@@ -98,6 +98,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
     agendaState: isAgendaOn ? agendaState : null,
     isGenerating: agent.isGenerating,
     isQuestionOpen: sequence !== null,
+    onCallActionsEnabled: true,
     surface: "panel",
     onRefreshMessages: refresh,
     send,
