@@ -30,7 +30,8 @@ const useModeTransition = (mode: LayoutMode): boolean => {
 const ROOMY = "(min-width: 78rem)"
 
 /**
- * In a narrower window the sidebar collapses while a panel is open beside a thread, unless the user expands it again.
+ * In a narrower window the sidebar collapses while a panel is open beside a thread or a workspace, unless the user expands
+ * it again.
  */
 const useSidebar = () => {
   const { toggle, value: isCollapsed } = usePersistedBoolean("app-shell:sidebar-collapsed", { defaultValue: false })

@@ -7,7 +7,7 @@ export const mobileNavOpenAtom = Atom.keepAlive(Atom.make(false))
 /** Counts the clicks on "Show chat" in the top bar. After each, the thread screen closes what covers its chat. */
 export const showChatRequestAtom = Atom.make(0)
 
-/** Set by the thread screen while its rail, canvas or a detail covers the chat. */
+/** Set by a thread's or a workspace's screen while a rail, canvas or detail is open beside it, or on a phone above it. */
 export const threadSideSurfaceOccupiedAtom = Atom.make(false)
 
 /** The width that the sidebar takes, in pixels. */

@@ -8,6 +8,7 @@ import { trackPanelToggled } from "#web/base/layout/frame-state.ts"
 import { useIsMobileLayout } from "#web/base/layout/use-is-mobile-layout.ts"
 import { useArtifactPanel } from "#web/library/artifacts/use-artifact-panel.ts"
 import { useWorkspaceDetails } from "#web/threads/workspaces/workspace-details.ts"
+import { useOccupiedReport } from "../thread/side/use-occupied-report.ts"
 import { WorkspaceHeader, type WorkspaceHeaderProps } from "./workspace-header.tsx"
 import { WorkspaceHome } from "./workspace-home.tsx"
 import { WorkspaceRail } from "./workspace-rail.tsx"
@@ -25,6 +26,7 @@ const OpenWorkspace = ({ workspace, onDeleting }: OpenWorkspaceProps) => {
   const [isRailOpen, setRailOpen] = useState(false)
   const panel = useArtifactPanel()
   const isMobile = useIsMobileLayout()
+  useOccupiedReport(false, isRailOpen || panel.isOpen)
   useEffect(() => getAnalytics().trackEvent("workspace.viewed", { workspaceId }), [workspaceId])
 
   const toggleRail = () => {

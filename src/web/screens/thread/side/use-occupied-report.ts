@@ -2,7 +2,7 @@ import { useAtomSet } from "@effect/atom-react"
 import { use, useEffect } from "react"
 import { SetCanvasOpenContext, threadSideSurfaceOccupiedAtom } from "#web/base/layout/frame-state.ts"
 
-/** Tells the frame whether something is open beside the thread. `occupied` means a panel other than the rail. */
+/** Tells the frame whether something is open beside the page. `occupied` means a panel other than the rail. */
 export const useOccupiedReport = (occupied: boolean, isRailOpen: boolean): void => {
   const setCanvasOpen = use(SetCanvasOpenContext)
   useEffect(() => {
