@@ -59,7 +59,7 @@ export const SidePanelTabBar = ({ transcriptCopy, ...tabs }: Props) => {
       {/* Three long labels and the copy button have to fit on a phone. */}
       <TabList
         label="Meeting panels"
-        className="min-w-0 border-b-0 @max-md:ml-1 @max-md:*:px-2 @max-sm:gap-0 @max-sm:*:text-[0.75rem]"
+        className="min-w-0 border-b-0 @max-md:ml-1 @max-md:gap-0 @max-md:*:px-2 @max-sm:*:text-[0.75rem]"
         {...tabs}
       />
       {transcriptCopy && <CopyButton {...transcriptCopy} isNarrow={isNarrow} />}
