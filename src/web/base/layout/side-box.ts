@@ -4,7 +4,10 @@
  */
 export const SIDE_BOX = "md:rounded md:border md:[--panel-header:47px]"
 
-/** For the handle that resizes such a panel. Its line lies on the box's edge, between the round corners. */
+/**
+ * For the handle that resizes such a panel. Its line lies on the box's edge, between the round corners. With the keyboard's
+ * focus the handle has a ring, and the line would stand beside that.
+ */
 export const SIDE_BOX_HANDLE = "after:inset-y-3.5 after:left-2 focus-visible:after:opacity-0 max-md:hidden"
 
 export const PANEL_HEADER =

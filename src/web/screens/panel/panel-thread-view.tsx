@@ -150,6 +150,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
         </RoundedPanel>
       )}
       <RoundedPanel className="flex min-h-0 flex-1 flex-col">
+        {/* Scrolls if a long text doesn't fit, with "Send" in view at its end. The handle below stays in place. */}
         <div className="@container/conversation flex min-h-0 flex-1 scroll-pb-16 flex-col overflow-y-auto">
           {isEmpty ? (
             <EmptyConversation {...loaded} />

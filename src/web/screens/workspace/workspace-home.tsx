@@ -34,7 +34,7 @@ export const WorkspaceHome = ({ workspaceId, workspaceName }: Props) => {
     </div>
   )
   return (
-    <div className="@container mx-auto flex min-h-full max-w-document flex-col gap-8">
+    <div data-page-column className="@container mx-auto flex min-h-full max-w-document flex-col gap-8">
       <DropOverlayOnDemand isDragging={isDragging} />
       <h1 className="type-greeting text-balance">Pick up where you left off</h1>
       {/* Keyed, so that a draft survives the change of order. */}

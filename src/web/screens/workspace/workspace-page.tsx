@@ -47,7 +47,7 @@ const OpenWorkspace = ({ workspace, onDeleting }: OpenWorkspaceProps) => {
         <div
           data-page-scroller
           inert={isMobile && (isRailOpen || panel.isOpen)}
-          className="min-w-0 flex-1 overflow-y-auto [scrollbar-gutter:stable] px-5 pt-8 pb-4 md:px-10 md:pt-14 md:pb-6"
+          className="min-w-0 flex-1 overflow-y-auto px-5 pt-8 pb-4 md:px-10 md:pt-14 md:pb-6"
         >
           <WorkspaceHome workspaceId={workspaceId} workspaceName={name} />
         </div>
