@@ -180,8 +180,7 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
       slot,
       push: [IpcChannel.OverlayShow, payload],
       bounds: currentBounds,
-      // The page enables clicks when the pointer moves onto the card. A pointer that is already there may not move.
-      ignoreMouseEvents: !boundsContainPoint(currentBounds(), deps.cursorPoint()),
+      ignoreMouseEvents: true,
       stillWanted: () =>
         !disposed &&
         loading.has(entry) &&
@@ -193,6 +192,8 @@ export const makeToastWindow = (deps: ToastWindowDeps) => {
       },
     }).pipe(Effect.ensuring(Effect.sync(() => loading.delete(entry))))
     if (window === null) return false
+    // The page enables clicks when the pointer moves onto the card. A pointer that is already there may not move.
+    if (boundsContainPoint(currentBounds(), deps.cursorPoint())) window.setIgnoreMouseEvents(false)
     setShown(toast)
     covered = covered.filter((card) => !isSameCard(cardOf(card), cardOf(toast)))
     const dismissMs =
