@@ -1,4 +1,4 @@
-import type { ComponentType } from "react"
+import type { ComponentType, ReactNode } from "react"
 import { canFetchCode, componentOnDemand } from "#web/base/code-on-demand.tsx"
 import { SectionErrorBoundary } from "#web/base/section-error-boundary.tsx"
 
@@ -6,8 +6,9 @@ import { SectionErrorBoundary } from "#web/base/section-error-boundary.tsx"
 export const sectionOnDemand = <Props extends object>(
   sectionName: string,
   load: () => Promise<ComponentType<Props>>,
+  fallback?: ReactNode,
 ) => {
-  const Section = componentOnDemand(load)
+  const Section = componentOnDemand(load, fallback)
   function SectionOnDemand(props: Props) {
     return (
       <SectionErrorBoundary sectionName={sectionName}>

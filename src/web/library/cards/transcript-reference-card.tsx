@@ -12,13 +12,14 @@ import { ReferenceCard } from "./reference-card.tsx"
 
 export const TRANSCRIPT_CARD_LINES = 5
 
+/** As high as the card of a transcript that has more lines than the card shows. */
 export const TranscriptCardSkeleton = () => (
   <div data-testid="transcript-card-skeleton" className={CARD_SURFACE}>
     <div className={cn(CARD_HEADER, "border-b border-border-subtle")}>
       <Skeleton className="my-1 size-8" />
       <Skeleton className="h-4 w-40" />
     </div>
-    <div className="flex flex-col gap-3 p-4">
+    <div className="flex h-50 flex-col gap-3 p-4">
       <Skeleton className="h-3 w-full" />
       <Skeleton className="h-3 w-5/6" />
       <Skeleton className="h-3 w-2/3" />

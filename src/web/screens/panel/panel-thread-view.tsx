@@ -161,7 +161,7 @@ export const PanelThreadView = ({ threadId }: { readonly threadId: string }) => 
                 messages: visibleMessages,
                 isGenerating: isBusy,
                 isTurnGenerating: agent.isGenerating,
-                resolutionMap: NO_ARTIFACTS,
+                resolutionMap: null,
                 inlineMessages: call.inlineMessages,
                 onCallActionsEnabled: true,
                 agendaEnabled: isAgendaOn,

@@ -1,6 +1,8 @@
 import { type ReactNode, useMemo } from "react"
 import { useUserProfile } from "#web/account/user-profile.ts"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
+import { FEATURE_FLAGS } from "#web/base/flags/feature-flags.ts"
+import { useFeatureFlag, useFlagsSettled } from "#web/base/flags/use-feature-flag.ts"
 import { useStableHandlers } from "#web/base/use-stable-handlers.ts"
 import { activeQuestionSequence } from "#web/conversation/cards/question-sequence.ts"
 import { focusActiveComposer } from "#web/conversation/composer/composer-focus.ts"
@@ -9,6 +11,7 @@ import type { FirstTurnOptions } from "#web/conversation/engine/use-first-turn.t
 import { useThreadConversation } from "#web/conversation/engine/use-thread-conversation.ts"
 import type { MessageListProps } from "#web/conversation/messages/list/message-list.tsx"
 import { composerPrompts, useStagePrompts } from "#web/conversation/thread/use-stage-prompts.ts"
+import { useOnCallActionsEnabled } from "#web/desktop/recording/recording-flags.ts"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import { ThreadHeader } from "./header/thread-header.tsx"
 import { useSearchTraces } from "./messages/use-search-traces.tsx"
@@ -80,6 +83,11 @@ export const ThreadView = (props: ThreadViewProps) => {
   const isBusy = agent.isGenerating || call.isBusy
   const isEmpty = visibleMessages.length === 0 && !agent.isGenerating && !agent.isStreaming && !agent.error
 
+  // Most users have both features. Until the flags are known, an agenda's card takes up its room in the messages.
+  const areFlagsKnown = useFlagsSettled()
+  const onCallActionsEnabled = useOnCallActionsEnabled() || !areFlagsKnown
+  const agendaEnabled = useFeatureFlag(FEATURE_FLAGS.AGENDA_MODE_ENABLED) || !areFlagsKnown
+
   const { stage } = call
   const stagePrompts = useStagePrompts({
     stage: stage.settled ? stage.stage : null,
@@ -116,7 +124,7 @@ export const ThreadView = (props: ThreadViewProps) => {
             liveCall={tools.liveCall}
             prompts={stagePrompts.emptyArea}
             guidance={guidance}
-            onStarterSelect={tools.list.onCallActionsEnabled ? undefined : send}
+            onStarterSelect={onCallActionsEnabled ? undefined : send}
           />
         ) : (
           <ConversationLog
@@ -126,6 +134,8 @@ export const ThreadView = (props: ThreadViewProps) => {
               ...tools.list,
               ...props.olderMessages,
               threadId,
+              onCallActionsEnabled,
+              agendaEnabled,
               calendarEventId: props.calendarEventId,
               messages: visibleMessages,
               isGenerating: isBusy,

@@ -12,7 +12,9 @@ import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
 import type { DisplayMessage } from "#web/threads/messages/display-message.ts"
 import type { MessageCardsProps } from "../../cards/message-cards.tsx"
 import { SuggestionChips } from "../../cards/suggestion-chips.tsx"
-import { MESSAGE_ENTRANCE, MESSAGE_STACK } from "../message-classes.ts"
+import { MESSAGE_ENTRANCE, MESSAGE_STACK, REPLY_WIDTH } from "../message-classes.ts"
+import { ArtifactCardSkeleton } from "../references/artifact-card-skeleton.tsx"
+import { ArtifactReferences } from "../references/artifact-references.tsx"
 import type { ResolutionMap } from "../references/reference-rules.ts"
 import { MessageCardsOnDemand, sectionOnDemand } from "../section-on-demand.tsx"
 import { createdSourceItems } from "../sources/source-items.ts"
@@ -21,13 +23,12 @@ import { MessageBubble } from "./message-bubble.tsx"
 import { cardActionsOf, type FeedbackRow, hasBubble } from "./message-rules.ts"
 import { SystemSeparator } from "./system-separator.tsx"
 
-const ArtifactReferences = sectionOnDemand(
-  "This artifact",
-  async () => (await import("../references/artifact-references.tsx")).ArtifactReferences,
-)
 const AgendaReference = sectionOnDemand(
   "This agenda",
   async () => (await import("../references/agenda-reference.tsx")).AgendaReference,
+  <div className={REPLY_WIDTH}>
+    <ArtifactCardSkeleton />
+  </div>,
 )
 const CreatedSourceCards = sectionOnDemand(
   "This item",
@@ -97,7 +98,7 @@ export interface MessageBlockProps extends MessageSlots, CardState {
   readonly hideSourceRefs: boolean
   readonly attributionSurface: string | undefined
   readonly feedback: FeedbackRow
-  readonly resolutionMap?: ResolutionMap | undefined
+  readonly resolutionMap?: ResolutionMap | null | undefined
   readonly isPostCallPair?: boolean | undefined
   readonly agenda?: "live" | "stale" | undefined
   readonly agendaName?: string | null | undefined

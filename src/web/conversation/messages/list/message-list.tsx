@@ -56,8 +56,8 @@ export interface MessageListProps extends MessageHandlers, MessageSlots, CardSta
   readonly messages: ReadonlyArray<DisplayMessage>
   /** The assistant or an in-call action is busy. */
   readonly isGenerating: boolean
-  /** From `useMessageArtifacts`. */
-  readonly resolutionMap: ResolutionMap
+  /** From `useMessageArtifacts`. Null where messages show no artifacts. */
+  readonly resolutionMap: ResolutionMap | null
   readonly calendarEventId?: string | null | undefined
 
   /** By message id. */
@@ -87,7 +87,7 @@ export interface MessageListProps extends MessageHandlers, MessageSlots, CardSta
 /** The messages that are special because of their place in the list. */
 const landmarksOf = (
   entries: ReadonlyArray<ListEntry>,
-  resolutionMap: ResolutionMap,
+  resolutionMap: MessageListProps["resolutionMap"],
   inline: MessageListProps["inlineMessages"],
 ) => {
   const messages = entries.map(({ message }) => message)

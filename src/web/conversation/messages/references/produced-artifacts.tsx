@@ -6,7 +6,7 @@ import { getAnalytics } from "#web/base/analytics/analytics.ts"
 import { normalizeContentKind } from "#web/base/source-labels.ts"
 import { ArtifactReferenceCard } from "#web/library/cards/artifact-reference-card.tsx"
 import { REPLY_WIDTH } from "../message-classes.ts"
-import type { ArtifactHandlers } from "./artifact-references.tsx"
+import type { ArtifactHandlers } from "./artifact-card.tsx"
 import { CallSummaryCard } from "./call-summary-card.tsx"
 import { isCallSummary, isWrittenKind } from "./reference-rules.ts"
 

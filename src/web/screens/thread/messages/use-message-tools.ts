@@ -92,8 +92,6 @@ export const useMessageTools = (options: Options) => {
       ...dismissals,
       ...drillDown,
       ...extras,
-      onCallActionsEnabled,
-      agendaEnabled: agendaState !== null,
       agendaId: agendaState?.isLoading || agendaState?.hasError ? undefined : (agendaState?.agenda?.id ?? null),
       agendaName: side.agendaName,
       onAgendaClick: side.openAgenda,
