@@ -35,9 +35,15 @@ const Crumb = ({ active = false, label, onClick }: BreadcrumbItem) =>
     </span>
   )
 
+export interface BreadcrumbsProps {
+  readonly items: ReadonlyArray<BreadcrumbItem>
+  /** A parent's name is still unknown. */
+  readonly isLoading?: boolean | undefined
+}
+
 /** Links to the parents of a page. Labels are truncated to fit one line. */
-export const Breadcrumbs = ({ items }: { readonly items: ReadonlyArray<BreadcrumbItem> }) => (
-  <nav aria-label="Breadcrumb" className="min-w-0">
+export const Breadcrumbs = ({ isLoading, items }: BreadcrumbsProps) => (
+  <nav aria-label="Breadcrumb" aria-busy={isLoading} className="min-w-0">
     <ol className="flex min-w-0 items-center gap-2">
       {items.map((item, index) => (
         <li

@@ -25,6 +25,7 @@ export const ThreadPage = ({ search, threadId }: Props) => {
 
   const workspaceId = thread?.workspaceId ?? null
   const workspace = useWorkspaceName(workspaceId)
+  const isNaming = workspaceId !== null && workspace.name === null && !workspace.failed
   const openWorkspace = () =>
     workspaceId && logRejection(navigate({ to: "/workspaces/$workspaceId", params: { workspaceId } }))
   const items: ReadonlyArray<BreadcrumbItem> = [
@@ -44,7 +45,7 @@ export const ThreadPage = ({ search, threadId }: Props) => {
         openArtifactId={artifactId && UUID.test(artifactId) ? artifactId : null}
         onArtifactOpened={() => stripSearchKey("artifactId")}
         presentation={isOnboardingThread ? "grouped" : "default"}
-        breadcrumb={<ThreadBreadcrumb isOnboarded={isOnboarded} items={items} />}
+        breadcrumb={<ThreadBreadcrumb isOnboarded={isOnboarded} items={items} isLoading={isNaming} />}
       />
     </ThreadFrame>
   )

@@ -126,7 +126,8 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
           isCrowded && "md:-mr-44",
         )}
       >
-        <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 @min-[59rem]/header:flex-initial">
+        {/* The name of the workspace would move the title, which therefore waits for it. */}
+        <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 has-[nav[aria-busy=true]]:invisible @min-[59rem]/header:flex-initial">
           {breadcrumb}
           {/* Next to a breadcrumb, only those who find their way by headings need it. */}
           {threadTitle && (

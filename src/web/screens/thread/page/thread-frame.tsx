@@ -3,7 +3,7 @@ import type { ReactNode } from "react"
 import { PRODUCT_NAME } from "#contract/common/product-name.ts"
 import { Button } from "#design-system/controls/button.tsx"
 import { OrvoLogo } from "#design-system/icons/orvo-logo.tsx"
-import { type BreadcrumbItem, Breadcrumbs } from "#design-system/layout/breadcrumbs.tsx"
+import { type BreadcrumbItem, Breadcrumbs, type BreadcrumbsProps } from "#design-system/layout/breadcrumbs.tsx"
 import { EmptyState } from "#design-system/status/empty-state.tsx"
 import { Spinner } from "#design-system/status/spinner.tsx"
 import { optionalOnDemand } from "#web/base/code-on-demand.tsx"
@@ -51,15 +51,9 @@ export const ThreadFrame = ({ children, error, isLoading }: FrameProps) => {
 const WELCOME: ReadonlyArray<BreadcrumbItem> = [{ label: "Welcome", active: true }]
 
 /** A new user knows neither threads nor workspaces yet. */
-export const ThreadBreadcrumb = ({
-  isOnboarded,
-  items,
-}: {
-  readonly isOnboarded: boolean
-  readonly items: ReadonlyArray<BreadcrumbItem>
-}) =>
+export const ThreadBreadcrumb = ({ isOnboarded, ...props }: BreadcrumbsProps & { readonly isOnboarded: boolean }) =>
   isOnboarded ? (
-    <Breadcrumbs items={items} />
+    <Breadcrumbs {...props} />
   ) : (
     <span className="flex items-center gap-3">
       <OrvoLogo label={PRODUCT_NAME} />
