@@ -31,14 +31,18 @@ const ArtifactReference = ({ card, ...handlers }: ArtifactReferenceProps) => {
     return () => clearTimeout(timer)
   }, [isLeaving])
 
-  if (shown === undefined) return <ArtifactCardSkeleton />
   if (shown === null) return null
   return (
     <div
       inert={isLeaving}
-      className={cn("transition-[opacity,scale] duration-200 ease-out empty:hidden", isLeaving && "scale-95 opacity-0")}
+      className={cn(
+        "transition-[opacity,scale] duration-200 ease-out empty:hidden",
+        // Where the card is read quickly, the frame of its placeholder would only flash.
+        "has-[.animate-skeleton]:animate-[fade-in_0.2s_0.2s_backwards]",
+        isLeaving && "scale-95 opacity-0",
+      )}
     >
-      <CardOnDemand card={shown} {...handlers} />
+      {shown ? <CardOnDemand card={shown} {...handlers} /> : <ArtifactCardSkeleton />}
     </div>
   )
 }
