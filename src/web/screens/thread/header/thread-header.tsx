@@ -126,8 +126,11 @@ export const ThreadHeader = memo(function ThreadHeader(props: ThreadHeaderProps)
           isCrowded && "md:-mr-44",
         )}
       >
-        {/* The name of the workspace would move the title, which therefore waits for it. */}
-        <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 has-[nav[aria-busy=true]]:invisible @min-[59rem]/header:flex-initial">
+        {/*
+         * The name of the workspace would move the title, which therefore waits for it, but only a second. Nothing moves
+         * in this animation, so it also runs where animations are turned off.
+         */}
+        <div className="mr-auto flex h-14 min-w-24 flex-1 items-center gap-1 has-[nav[aria-busy=true]]:animate-[fade-in_0s_1s_backwards]! @min-[59rem]/header:flex-initial">
           {breadcrumb}
           {/* Next to a breadcrumb, only those who find their way by headings need it. */}
           {threadTitle && (
